@@ -1,0 +1,173 @@
+#pragma once
+
+#include "platform/core/counted.h"
+#include "platform/core/event.h"
+#include "platform/core/string.h"
+#include "platform/database/geometry.h"
+#include "platform/database/schema_id.h"
+
+#include <cstdint>
+
+namespace qor_ns::SDBAIF {
+
+class iDatabase;
+
+// The flags of a property, a relation, a shape or a whole object.
+extern const DBUID DBUID_Locked;
+extern const DBUID DBUID_Inherited;
+extern const DBUID DBUID_Changed;
+extern const DBUID DBUID_Modified;
+
+// Indexes the flags of an object's shape.
+extern const DBUID DBUID_Geometry;
+
+// Addresses the flags of the whole object.
+constexpr int WholeObject = -1;
+
+enum EEvent {
+    ObjectDeleted = 0x60000001, // sent while the object is still whole
+    PropertyChanged = 0x60000002,
+};
+
+struct iDrawingParameters {
+    enum class EVisibility { Default, Visible, Hidden };
+};
+
+// One object of the design database: its values, flags, relations and shape, all addressed by schema id.
+//
+// An operation that an object does not have answers nothing (null, false or 0), and so do all operations of a deleted
+// object. A write answers above 0 when something changed, 0 when nothing did, and below 0 for an error.
+class iDBObject : public SCL::iObject {
+public:
+    virtual const DBUID* GetTypeID() const { return nullptr; }
+    virtual iDatabase* GetDatabase() const { return nullptr; }
+    virtual bool GetUID(std::int64_t& /*uid*/) const { return false; }
+    virtual bool SetUID(std::int64_t /*uid*/) { return false; }
+    // The property Name; an object of a type without one has a unique name that never changes.
+    virtual void GetName(SYS_String& name) const { name.clear(); }
+    virtual void Delete() {}
+
+    // Values, by property and value index. A read leaves the value untouched when there is none of its kind.
+    virtual bool GetProp(const DBUID* /*property*/, bool& /*value*/, int /*index*/ = 0) const { return false; }
+    virtual bool GetProp(const DBUID*, std::int16_t&, int = 0) const { return false; }
+    virtual bool GetProp(const DBUID*, std::int32_t&, int = 0) const { return false; }
+    virtual bool GetProp(const DBUID*, std::int64_t&, int = 0) const { return false; }
+    virtual bool GetProp(const DBUID*, double&, int = 0) const { return false; }
+    virtual bool GetProp(const DBUID*, SYS_String&, int = 0) const { return false; }
+    virtual int SetProp(const DBUID* /*property*/, bool /*value*/, int /*index*/ = 0) { return -1; }
+    virtual int SetProp(const DBUID*, std::int16_t, int = 0) { return -1; }
+    virtual int SetProp(const DBUID*, std::int32_t, int = 0) { return -1; }
+    virtual int SetProp(const DBUID*, std::int64_t, int = 0) { return -1; }
+    virtual int SetProp(const DBUID*, double, int = 0) { return -1; }
+    virtual int SetProp(const DBUID*, const SYS_String&, int = 0) { return -1; }
+    int SetProp(const DBUID* property, const char* value, int index = 0)
+    {
+        return SetProp(property, SYS_String(value), index);
+    }
+
+    // Flags, by the low 16 bits of the id that they belong to, or WholeObject. 1 when found, as on every live object.
+    virtual int GetFlag(const DBUID* /*flag*/, int /*index*/, bool& /*value*/) const { return 0; }
+    virtual void SetFlag(const DBUID* /*flag*/, int /*index*/, bool /*value*/) {}
+
+    // Relations. Position -1 appends; any other counts only in relations that are filled by position.
+    virtual int Include(const DBUID* /*relation*/, iDBObject* /*child*/, std::int64_t /*position*/ = -1) { return -1; }
+    // Takes out the child, or, without one, whoever is at the position.
+    virtual int Exclude(const DBUID* /*relation*/, iDBObject* /*child*/, std::int64_t /*position*/ = -1) { return -1; }
+    virtual int IsIncluded(const DBUID* /*relation*/, const iDBObject* /*child*/) const { return 0; }
+    virtual iDBObject* GetParent(const DBUID* /*relation*/) const { return nullptr; }
+
+    // What the object holds in a relation; a database holds the objects of each type, in the order of their creation.
+    virtual std::int64_t GetCount(const DBUID* /*id*/) const { return 0; }
+    virtual iDBObject* GetChild(const DBUID* /*id*/, std::int64_t /*position*/) const { return nullptr; }
+    virtual iDBObject* GetByName(const DBUID* /*id*/, const char* /*name*/) const { return nullptr; }
+    // The neighbours in a relation, or among the objects of the type. Only in a shared relation does the parent
+    // matter: without it, the first parent's children are walked.
+    virtual iDBObject* GetNextPeer(const DBUID* /*id*/, const iDBObject* /*parent*/ = nullptr) const { return nullptr; }
+    virtual iDBObject* GetPrevPeer(const DBUID* /*id*/, const iDBObject* /*parent*/ = nullptr) const { return nullptr; }
+
+    // The one shape. Setting it replaces the old one; three nulls remove it.
+    virtual bool GetShape(iGeomIter** /*shape*/, iGeomLayer** /*layer*/ = nullptr) const { return false; }
+    virtual bool SetShape(iInputGeomIter* /*shape*/, iGeomLayer* /*layer*/, const DBUID* /*key*/) { return false; }
+
+    // Objects kept for the run of the program. The database object owns them.
+    virtual bool AddAttachment(const DBUID* /*key*/, SCL::iObject* /*attachment*/) { return false; }
+    virtual SCL::iObject* GetAttachment(const DBUID* /*key*/) const { return nullptr; }
+    virtual bool RemoveAttachment(const DBUID* /*key*/) { return false; }
+
+    virtual bool AddDrawingParameters(const DBUID* /*key*/) { return false; }
+    virtual bool RemoveDrawingParameters(const DBUID* /*key*/) { return false; }
+    virtual bool GetDrawingParameters(iDrawingParameters::EVisibility&, int&, int&, int&, int /*key id*/) const
+    {
+        return false;
+    }
+
+    // Adds the ids of a null-terminated list to the mask.
+    virtual void GetEventMask(const DBUID* const* /*ids*/, SCL::iEventMask& /*mask*/) const {}
+    virtual void Notify(const SCL::iEventMask& /*mask*/, int /*event*/) {}
+
+    // Odd while the object lives, and never the same for two objects at one address: it tells a handle whether this is
+    // still the object that it was attached to.
+    std::uint32_t Generation() const { return m_state & 0xFFFFF001; }
+
+protected:
+    std::uint32_t m_state = 1;
+};
+
+// What the layer above declares of a relation, before objects use it.
+struct RelationFacts {
+    const DBUID* parentType = nullptr;
+    bool shared = false;     // a child stands under each parent that includes it
+    bool owned = false;      // children without a UID are deleted with their parent
+    bool positioned = false; // filled by position, with gaps
+    // Relations of one child type that share one parent and one set of flags. The first one's record reaches a parent
+    // of any type, every other record only a parent of its own type.
+    const DBUID* joinedWith = nullptr;
+    // The children are link objects, deleted with either end. Both ends are marked under the first end's relation.
+    const DBUID* firstEnd = nullptr;
+};
+
+// Told of what happens under one schema id: to the objects of a type, or to the children in a relation.
+class iWatcher {
+public:
+    enum class EChange { Added, Removed, Changed };
+    virtual ~iWatcher() = default;
+    // The parent is null for the objects of a type.
+    virtual void OnChange(EChange change, const DBUID* id, iDBObject* object, iDBObject* parent) = 0;
+};
+
+// The root of one design's objects.
+class iDatabase : public iDBObject, public iIDSet, public SCL::iRefCounted {
+public:
+    virtual iDBObject* Create(const DBUID* type) = 0;
+    // Deletes every object.
+    virtual void Clear() = 0;
+    virtual iDBObject* GetByUID(const DBUID* type, std::int64_t uid) const = 0;
+    // A UID that no client gives and no object of the type has.
+    virtual bool GetNextUID(const DBUID* type, std::int64_t& uid) = 0;
+    virtual int GetTypesCount() const = 0;
+    virtual const DBUID* GetRelationshipChildID(const DBUID* /*relation*/) const { return nullptr; }
+
+    virtual void DeclareRelation(const DBUID* relation, const RelationFacts& facts) = 0;
+    // A property that is not stored, such as a selection: changing it marks nothing as modified.
+    virtual void DeclareNotStored(const DBUID* property) = 0;
+
+    // Events about the objects of a type. Deletions are sent also while notifications are switched off.
+    virtual void AddListener(const DBUID* type, SCL::iListener* listener, const SCL::iEventMask* mask) = 0;
+    virtual void RemoveListener(const DBUID* type, SCL::iListener* listener) = 0;
+    // Answers whether they were on before.
+    virtual bool EnableNotifications(bool enable, bool notifyAll) = 0;
+    // Tells all listeners that anything may have changed.
+    virtual void NotifyAll() = 0;
+
+    virtual void Watch(const DBUID* id, iWatcher* watcher) = 0;
+    virtual void Unwatch(const DBUID* id, iWatcher* watcher) = 0;
+
+    // The geometry layers of a stackup, numbered from 0. Null when there is no stackup of the name and none is to be
+    // made.
+    virtual iGeomLayer* GetGeomLayer(const char* stackup, std::int64_t number) = 0;
+};
+
+// A new, empty design database. The caller holds the first reference.
+SCL::cSharedPtr<iDatabase> CreateDatabase();
+
+} // namespace qor_ns::SDBAIF

@@ -31,8 +31,10 @@ public:
     unsigned Release(const void*) override
     {
         const unsigned left = --m_count;
-        if (left == 0 && !m_disabled)
+        if (left == 0 && !m_disabled) {
+            m_count = 1; // a reference that is taken and given back during the deletion must not start it again
             Delete();
+        }
         return left;
     }
 
@@ -88,6 +90,18 @@ public:
 
 private:
     C* m_p = nullptr;
+};
+
+// A pointer to an object whose interface has no count. It holds a reference where the object's class has one; any other
+// object has to outlive it.
+template <class C> class cKeptPtr {
+public:
+    cKeptPtr(C* p = nullptr) : m_p(p), m_counted(dynamic_cast<iRefCounted*>(p)) {}
+    C* get() const { return m_p; }
+
+private:
+    C* m_p;
+    cSharedPtr<iRefCounted> m_counted;
 };
 
 } // namespace qor_ns::SCL

@@ -61,6 +61,8 @@ public:
     // Without a record, the first one of that listener is removed.
     virtual void RemoveListener(iListener* listener, void* record = nullptr) = 0;
     virtual void Notify(int event, void* data, void* context = nullptr) = 0;
+    // Whoever is added meanwhile hears nothing until the outermost notification has ended.
+    virtual bool IsNotifying() const { return false; }
 };
 
 } // namespace qor_ns::SCL

@@ -32,6 +32,7 @@ public:
     virtual bool GetSegment(double& x1, double& y1, double& x2, double& y2) = 0;
     virtual bool GetOctagon(double& x1, double& y1, double& x2, double& y2, double& cutX, double& cutY) = 0;
 
+    // Every figure can be walked vertex by vertex. A closed one may end the walk where it began.
     virtual bool GetFirstVertex(double& x, double& y) = 0;
     virtual bool GetNextVertex(double& x, double& y) = 0;
     // Whether an arc leads to the next vertex. With a positive radius it runs counter-clockwise.
@@ -55,11 +56,11 @@ public:
                             iGeomIter** shapes) = 0;
 };
 
-// Gathers geometries. Mirror, rotation and translation act, in the order in which they were called, on what is added
-// afterwards. What it has gathered can be read back, and stored like any input geometry.
+// Gathers geometries, and walks the figures of all of them. Mirror, rotation and translation act, in the order in which
+// they were called, on what is added afterwards.
 class iGeomConvertor : public iInputGeomIter {
 public:
-    // Turns x into -x for the angle pi; in general, mirrors at the line that is at half the angle to the y axis.
+    // At the line through the origin that is at half the angle to the x axis: pi turns x into -x.
     virtual void Mirror(double angle) = 0;
     virtual void Rotate(double radians) = 0; // counter-clockwise
     virtual void Translate(double dx, double dy) = 0;
@@ -81,21 +82,24 @@ public:
     virtual ~iGeomEngine() = default;
 
     virtual bool CreateConvertor(iGeomConvertor** convertor) = 0;
+    // Exact, with widths and arcs. False when there is nothing to measure.
     virtual bool GetExtents(iInputGeomIter* geometry, double& left, double& bottom, double& right, double& top) = 0;
     // An iterator of its own over the same geometry, which stays usable when the shape is replaced.
     virtual bool CreateInputIterator(iInputGeomIter** copy, iGeomIter* geometry) = 0;
-    // The outline that the geometry has with its widths, as filled polygons without a width.
+    // What the geometry covers with its widths, each enlarged by the extra width, as filled polygons without a width.
+    // Figures whose width adds nothing stay as they are.
     virtual bool CreateWidthIterator(iInputGeomIter** outline, iInputGeomIter* geometry, double extraWidth) = 0;
 
-    // Strokes and paths; the flags ask for round ends and for a closed path.
+    // A path starts at a point and goes on by arcs and lines; unless it is open, it returns to its start. Its width has
+    // round ends. A positive sweep turns counter-clockwise.
     virtual bool CreateStroke(iInputGeomIter** stroke, double x1, double y1, double x2, double y2, double width,
-                              bool roundEnds, bool closed) = 0;
-    virtual bool StartPath(iInputGeomIter** path, double x, double y, double width, bool roundEnds, bool closed) = 0;
+                              bool open, bool filled) = 0;
+    virtual bool StartPath(iInputGeomIter** path, double x, double y, double width, bool open, bool filled) = 0;
     virtual bool AddArc(iInputGeomIter* path, double centreX, double centreY, double sweep) = 0;
     virtual bool AddLineTo(iInputGeomIter* path, double x, double y) = 0;
 
-    // Equal geometries give equal texts. The coordinates are relative to the first vertex unless absolute, rounded to
-    // the given number of decimals after being multiplied by the scale.
+    // Geometries whose figures are equal, vertex by vertex, have equal texts. The coordinates are relative to the first
+    // vertex unless absolute, multiplied by the scale and then rounded to the decimals.
     virtual SYS_String GeometryToText(iInputGeomIter* geometry, bool absolute, int decimals, double scale) = 0;
 };
 

@@ -18,8 +18,8 @@ extern const DBUID DBUID_Inherited;
 extern const DBUID DBUID_Changed;
 extern const DBUID DBUID_Modified;
 
-// Indexes the flags of an object's shape.
-extern const DBUID DBUID_Geometry;
+extern const DBUID DBUID_UID;
+extern const DBUID DBUID_Geometry; // indexes the flags of an object's shape
 
 // Addresses the flags of the whole object.
 constexpr int WholeObject = -1;
@@ -27,6 +27,7 @@ constexpr int WholeObject = -1;
 enum EEvent {
     ObjectDeleted = 0x60000001, // sent while the object is still whole
     PropertyChanged = 0x60000002,
+    AnythingChanged = 0x60000003,
 };
 
 struct iDrawingParameters {
@@ -119,20 +120,30 @@ struct RelationFacts {
     bool shared = false;     // a child stands under each parent that includes it
     bool owned = false;      // children without a UID are deleted with their parent
     bool positioned = false; // filled by position, with gaps
-    // Relations of one child type that share one parent and one set of flags. The first one's record reaches a parent
-    // of any type, every other record only a parent of its own type.
+    // Relations of one kind and child type that share one parent and one set of flags. The first one's record reaches a
+    // parent of any type, every other record only a parent of its own type.
     const DBUID* joinedWith = nullptr;
     // The children are link objects, deleted with either end. Both ends are marked under the first end's relation.
     const DBUID* firstEnd = nullptr;
 };
 
-// Told of what happens under one schema id: to the objects of a type, or to the children in a relation.
+// Told of what happens under one schema id: to the objects of a type, or to the children in a relation. It must not
+// change the database while it is told.
 class iWatcher {
 public:
     enum class EChange { Added, Removed, Changed };
     virtual ~iWatcher() = default;
     // The parent is null for the objects of a type.
     virtual void OnChange(EChange change, const DBUID* id, iDBObject* object, iDBObject* parent) = 0;
+};
+
+// A set of geometry layers, numbered from 0.
+class iGeomStackup : public SCL::iRefCounted {
+public:
+    virtual std::int64_t GetGeomLayerCount() const = 0;
+    virtual void SetGeomLayerCount(std::int64_t count) = 0;
+    // Null for a number outside the stackup.
+    virtual iGeomLayer* GetGeomLayer(std::int64_t number) = 0;
 };
 
 // The root of one design's objects.
@@ -151,10 +162,10 @@ public:
     // A property that is not stored, such as a selection: changing it marks nothing as modified.
     virtual void DeclareNotStored(const DBUID* property) = 0;
 
-    // Events about the objects of a type. Deletions are sent also while notifications are switched off.
-    virtual void AddListener(const DBUID* type, SCL::iListener* listener, const SCL::iEventMask* mask) = 0;
-    virtual void RemoveListener(const DBUID* type, SCL::iListener* listener) = 0;
-    // Answers whether they were on before.
+    // The events about the objects of a type: the data is the object, the context the event mask or null. Deletions are
+    // sent also while notifications are switched off. Null for an id without a number.
+    virtual SCL::iEvent* EventsOf(const DBUID* type) = 0;
+    // Answers whether notifications were on before.
     virtual bool EnableNotifications(bool enable, bool notifyAll) = 0;
     // Tells all listeners that anything may have changed.
     virtual void NotifyAll() = 0;
@@ -162,9 +173,8 @@ public:
     virtual void Watch(const DBUID* id, iWatcher* watcher) = 0;
     virtual void Unwatch(const DBUID* id, iWatcher* watcher) = 0;
 
-    // The geometry layers of a stackup, numbered from 0. Null when there is no stackup of the name and none is to be
-    // made.
-    virtual iGeomLayer* GetGeomLayer(const char* stackup, std::int64_t number) = 0;
+    // Null when there is none of the name and none is to be made.
+    virtual iGeomStackup* GetGeomStackup(const char* name, bool create) = 0;
 };
 
 // A new, empty design database. The caller holds the first reference.

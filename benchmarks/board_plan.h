@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/core/string.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+// What is on the benchmark board. It is made before any clock runs, and every board is built from it.
+struct BoardPlan {
+    struct Object {
+        std::int64_t uid;
+        qor_ns::SYS_String name;
+    };
+
+    explicit BoardPlan(std::size_t pinCount);
+
+    std::vector<Object> components;
+    std::vector<Object> nets;
+    std::vector<Object> pins;         // component by component
+    std::vector<std::size_t> pinNets; // for each pin, the place of its net; a net's pins lie anywhere on the board
+
+    std::size_t ComponentOf(std::size_t pin) const { return pin / pinsPerComponent; }
+
+    static constexpr std::size_t pinsPerComponent = 8;
+    static constexpr std::size_t pinsPerNet = 4;
+};

@@ -1,0 +1,139 @@
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// What the schema files say, with every name resolved. Whoever writes code from the schema reads only this.
+namespace generator {
+
+struct Type;
+struct Parent;
+
+struct Enumeration {
+    std::string name;
+    std::string family; // the folder of its file
+    std::vector<std::string> values;
+};
+
+// The kinds from Int64 on have no property node.
+enum class Kind {
+    Bool,
+    Flag,
+    Int,
+    Short,
+    Double,
+    Text,
+    Enum,
+    Int64,
+    Measure,
+    DMeasure,
+    Angle,
+    Point,
+    IPoint,
+    Uid,
+    Points,
+    Ints
+};
+
+struct Property {
+    enum class Storage { Kept, Computed, Ignored }; // ignored: there is a setter, but it stores nothing
+
+    std::string name;
+    Kind kind = Kind::Bool;
+    const Enumeration* enumeration = nullptr;
+    std::string getter;
+    std::string initial; // what the getter answers when nothing is stored; empty for the natural value
+    std::string unit;
+    std::optional<int> code;
+    Storage storage = Storage::Kept;
+    bool isVirtual = false;
+    bool hasNode = true;
+    bool hasItem = true;
+    const Parent* qualifier = nullptr; // whose name stands in front of this one
+};
+
+// A relation in which objects of one type hold others. The two ends of a link hold the link objects.
+struct Relation {
+    enum class Form { Plain, Single, Indexed, FirstEnd, SecondEnd };
+
+    std::string name;
+    const Type* parent = nullptr;
+    std::vector<const Type*> children; // several only in a single relation; at the end of a link, the other end
+    Form form = Form::Plain;
+    const Type* link = nullptr;
+    bool shared = false;
+    bool owned = false;
+    bool hasGetter = false;               // the child type reads its parent in this relation
+    const Relation* joinedWith = nullptr; // the first of the relations that a getter for any type reads as one
+
+    bool holds(const Type& type) const; // the link objects, where there is a link
+    bool isCounted() const { return form == Form::Plain || form == Form::FirstEnd; }
+    bool hasCollection() const { return form == Form::Plain || form == Form::Indexed; }
+    bool findsByName() const;
+    // The second end of a link between objects of one type has no operations.
+    bool hasOperations() const { return form != Form::SecondEnd || parent != children.front(); }
+    // What a query for the relation's child type answers: null unless that type knows the relation too.
+    const Type* knownChild() const;
+};
+
+// A getter through which an object reads its parent in a relation.
+struct Parent {
+    std::string getter;
+    const Type* type = nullptr;         // null: any type
+    const Relation* relation = nullptr; // of any type: the first of the joined relations
+    std::string item;                   // the storage item's name; empty when the parent is never stored
+    bool isItemReadOnly = false;
+    bool isApart = false; // a getter for any type doesn't answer it, though the relation has that getter's name
+};
+
+// An operation that is written by hand. Without a declaration it is a note, and the generated operation stands.
+struct Rule {
+    std::string operation;
+    std::string declaration;
+    std::string text;
+};
+
+struct Type {
+    enum class Saves { All, Full, None };
+
+    std::string place;
+    std::string name;       // the class without SDB_
+    std::string schemaName; // in keys, log lines and sections
+    std::string family;
+    std::optional<int> code;
+    int section = 0; // its place in storage; 0 without one
+    Saves saves = Saves::All;
+    bool hasUid = false;
+    bool hasShape = false;
+    bool hasAttachments = false;
+    std::vector<const Relation*> composite; // whose children add their geometry to this type's
+    std::vector<Property> properties;
+    std::deque<Relation> children; // other types point at them while more are read
+    std::deque<Parent> parents;
+    bool hasOwnLoader = false;
+    std::vector<std::string> overrides;
+    std::vector<Rule> rules;
+
+    // Of a link type.
+    const Relation* firstEnd = nullptr;
+    std::optional<Relation> secondEnd;
+
+    const Property* property(std::string_view name) const;
+    bool isNamed() const { return property("Name"); }
+    bool hasGeometry() const { return hasShape || !composite.empty(); }
+};
+
+struct Model {
+    Model() = default;
+    Model(Model&&) = default; // the parts point at each other, so there is no copy
+
+    std::vector<Type> types; // in the order of their schema records
+    std::vector<Enumeration> enumerations;
+
+    const Type* type(std::string_view name) const;
+};
+
+} // namespace generator

@@ -1,0 +1,285 @@
+#include "platform/core/collection.h"
+
+#include <boost/multi_index/hashed_index.hpp>
+#include <boost/multi_index/identity.hpp>
+#include <boost/multi_index/member.hpp>
+#include <boost/multi_index/ranked_index.hpp>
+#include <boost/multi_index_container.hpp>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+namespace qor_ns::SCL {
+
+template class tEvent<iContainer>;
+
+namespace {
+
+struct Element {
+    void* object;
+    std::uint64_t arrival;
+};
+
+// Equal elements stand in the order of their arrival.
+struct InOrder {
+    const iComparator* sort;
+
+    bool operator()(const Element& a, const Element& b) const
+    {
+        if (!sort)
+            return a.arrival < b.arrival;
+        return a.arrival < b.arrival ? !sort->IsLessThan(b.object, a.object) : sort->IsLessThan(a.object, b.object);
+    }
+};
+
+namespace mi = boost::multi_index;
+using Elements =
+    mi::multi_index_container<Element, mi::indexed_by<mi::ranked_unique<mi::identity<Element>, InOrder>,
+                                                      mi::hashed_unique<mi::member<Element, void*, &Element::object>>>>;
+
+} // namespace
+
+struct cCollection::List {
+    explicit List(const iComparator* sort)
+        : order{sort}, elements(Elements::ctor_args_list(boost::make_tuple(mi::identity<Element>(), order),
+                                                         Elements::nth_index<1>::type::ctor_args()))
+    {
+    }
+
+    Elements::iterator Find(void* object) const { return elements.project<0>(elements.get<1>().find(object)); }
+
+    void Gather(void* object)
+    {
+        if (changed.size() <= offered)
+            changed.try_emplace(object, arrivals++);
+        else
+            outdated = true; // building it anew takes less than merging
+    }
+
+    void Remove(void* object)
+    {
+        elements.get<1>().erase(object);
+        changed.erase(object);
+    }
+
+    InOrder order;
+    Elements elements;
+    std::uint64_t arrivals = 0;
+    std::size_t offered = 0;                          // how many elements the parent had
+    std::unordered_map<void*, std::uint64_t> changed; // since the last read, with the arrival of each
+    bool outdated = false;
+};
+
+namespace {
+
+bool Fill(iHandle& handle, void* object, iHandleLocker* locker)
+{
+    handle.Attach(object, object ? locker : nullptr, nullptr);
+    return object;
+}
+
+} // namespace
+
+cCollection::cCollection(iContainer* parent, bool /*flag*/, iComparator* sort) : m_parent(parent), m_sort(sort) {}
+
+cCollection::cCollection(const cCollection& other)
+    : tRefCounted<iRefCounted>(other), tEvent<iContainer>(other), cFiltered(other), tListener<iListener>(other),
+      m_parent(other.m_parent), m_sort(other.m_sort)
+{
+}
+
+cCollection::~cCollection() = default;
+
+std::int64_t cCollection::GetSize()
+{
+    return PassesThrough() ? m_parent->GetSize() : static_cast<std::int64_t>(Read().elements.size());
+}
+
+bool cCollection::GetHandleAt(std::int64_t position, iHandle& handle)
+{
+    if (PassesThrough())
+        return m_parent->GetHandleAt(position, handle);
+    const Elements& elements = Read().elements;
+    const auto found = position < 0 ? elements.end() : elements.nth(static_cast<std::size_t>(position));
+    return Fill(handle, found == elements.end() ? nullptr : found->object, GetHandleLocker());
+}
+
+bool cCollection::GetNextHandle(iHandle& handle)
+{
+    if (PassesThrough())
+        return m_parent->GetNextHandle(handle);
+    List* list = m_list ? m_list.get() : &Read();
+    auto next = list->Find(handle);
+    if (next == list->elements.end()) {
+        list = &Read();
+        next = list->Find(handle);
+    }
+    next = next == list->elements.end() ? list->elements.begin() : std::next(next);
+    while (!list->changed.empty() && next != list->elements.end() && !Meets(next->object))
+        ++next;
+    return Fill(handle, next == list->elements.end() ? nullptr : next->object, GetHandleLocker());
+}
+
+bool cCollection::FindHandle(void* object)
+{
+    return m_parent && m_parent->FindHandle(object) && Meets(object);
+}
+
+iContainer* cCollection::GetSelection()
+{
+    return m_parent ? m_parent->GetSelection() : nullptr;
+}
+
+bool cCollection::AddHandle(void* object)
+{
+    return m_parent && m_parent->AddHandle(object);
+}
+
+bool cCollection::RemoveHandle(void* object)
+{
+    return m_parent && m_parent->RemoveHandle(object);
+}
+
+void cCollection::Clear()
+{
+    if (PassesThrough())
+        return m_parent->Clear();
+    tHandle<void> handle;
+    while (GetNextHandle(handle))
+        RemoveHandle(handle);
+}
+
+void cCollection::SetParent(iContainer* parent)
+{
+    m_parent = nullptr;
+    Disconnect();
+    m_parent = parent;
+    m_hearsParent = false;
+    if (HasListeners())
+        ListenToParent();
+    StartAgain();
+}
+
+void cCollection::SetSort(iComparator* sort)
+{
+    m_sort = sort;
+    StartAgain();
+}
+
+void cCollection::SetFilter(iFilter* filter)
+{
+    cFiltered::SetFilter(filter);
+    StartAgain();
+}
+
+void cCollection::AddListener(iListener* listener, const iEventMask* mask, iHandleUpdater* updater)
+{
+    ListenToParent();
+    tEvent::AddListener(listener, mask, updater);
+}
+
+bool cCollection::IsNotifying() const
+{
+    return tEvent::IsNotifying() || (m_parent && m_parent->IsNotifying());
+}
+
+void cCollection::OnDisconnect(void* hint)
+{
+    tListener::OnDisconnect(hint);
+    if (m_parent) // it is being destroyed
+        SetParent(nullptr);
+}
+
+void cCollection::OnEvent(int event, void* data, void* context)
+{
+    m_hearsParent = true;
+    const bool present = event == ElementAdded || event == ElementChanged;
+    if (event == AllChanged)
+        m_list.reset();
+    else if (m_list && present)
+        m_list->Gather(data);
+    else if (m_list && event == ElementRemoved)
+        m_list->Remove(data);
+
+    if (!HasListeners())
+        return;
+    if (!present || Meets(data))
+        Notify(event, data, context);
+    else if (event == ElementChanged)
+        Notify(ElementRemoved, data, context);
+}
+
+void cCollection::ListenToParent()
+{
+    if (!m_parent)
+        return;
+    if (!IsConnected())
+        m_parent->AddListener(this);
+    if (!m_parent->IsNotifying())
+        m_hearsParent = true;
+}
+
+void cCollection::StartAgain()
+{
+    m_list.reset();
+    Notify(AllChanged, nullptr);
+}
+
+cCollection::List& cCollection::Read()
+{
+    if (!m_list || m_list->outdated)
+        Build();
+    else if (!m_list->changed.empty())
+        Merge();
+    return *m_list;
+}
+
+void cCollection::Build()
+{
+    m_list.reset();
+    ListenToParent();
+    auto list = std::make_unique<List>(m_sort.get() || !m_parent ? m_sort.get() : m_parent->GetSort());
+
+    std::vector<Element> found;
+    tHandle<void> handle;
+    for (; m_parent && m_parent->GetNextHandle(handle); ++list->offered)
+        if (Meets(handle))
+            found.push_back({handle, list->arrivals++});
+    if (m_sort.get())
+        std::stable_sort(found.begin(), found.end(), list->order);
+    for (const Element& element : found)
+        list->elements.insert(list->elements.end(), element);
+
+    list->outdated = m_parent && !m_hearsParent;
+    m_list = std::move(list);
+}
+
+void cCollection::Merge()
+{
+    // Kept aside until it is whole: if the sort or the filter throws, the next read builds it anew.
+    auto list = std::move(m_list);
+
+    // The order holds only among the unchanged, so all others leave before any of them is placed.
+    std::vector<Element> placed;
+    for (const auto& [object, arrival] : std::exchange(list->changed, {})) {
+        Element element{object, arrival};
+        const auto old = list->Find(object);
+        const bool isNew = old == list->elements.end();
+        if (!isNew) {
+            element = *old;
+            list->elements.erase(old);
+        }
+        if (!Meets(object))
+            continue;
+        if (isNew && !list->order.sort)
+            return Build(); // only the parent knows its place
+        placed.push_back(element);
+    }
+    // Each finds its place much faster close to the one before.
+    std::stable_sort(placed.begin(), placed.end(), list->order);
+    for (const Element& element : placed)
+        list->elements.insert(element);
+    m_list = std::move(list);
+}
+
+} // namespace qor_ns::SCL

@@ -1,0 +1,179 @@
+#pragma once
+
+#include "platform/core/event.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <memory>
+#include <utility>
+#include <vector>
+
+namespace qor_ns::SCL {
+
+// An event source with the given interface: it tells its listeners in the order in which they were added.
+//
+// A listener may add and remove listeners, notify again, and delete the source. Who is added during a notification
+// hears nothing until the outermost one has ended; who is removed hears nothing more.
+template <class Interface> class tEvent : public Interface {
+public:
+    tEvent() = default;
+    // Nobody listens to a copy yet.
+    tEvent(const tEvent& other) : Interface(other) {}
+    tEvent& operator=(const tEvent&) { return *this; }
+    ~tEvent() override
+    {
+        if (!m_records)
+            return;
+        const Bracket bracket(m_records);
+        for (std::size_t i = 0; i < m_records->all.size(); ++i)
+            Drop(*m_records->all[i]);
+    }
+
+    void AddListener(iListener* listener, const iEventMask* /*mask*/ = nullptr,
+                     iHandleUpdater* updater = nullptr) override
+    {
+        if (!listener)
+            return;
+        if (!m_records)
+            m_records = std::make_shared<Records>();
+        const Bracket bracket(m_records);
+        Record* const record = m_records->all.emplace_back(new Record{listener, updater}).get();
+        record->hint = listener->OnConnect(this, record);
+    }
+
+    void RemoveListener(iListener* listener, void* record = nullptr) override
+    {
+        if (!m_records)
+            return;
+        const Bracket bracket(m_records);
+        const auto& all = m_records->all;
+        const auto found = std::find_if(all.begin(), all.end(), [&](const auto& candidate) {
+            return record ? candidate.get() == record : candidate->listener == listener;
+        });
+        if (found != all.end())
+            Drop(**found);
+    }
+
+    void Notify(int event, void* data, void* context = nullptr) override
+    {
+        if (!HasListeners())
+            return;
+        const Bracket bracket(m_records);
+        const Records& records = *m_records; // kept by the bracket when a listener deletes this source
+        for (std::size_t i = 0; i < records.active; ++i) {
+            const Record& record = *records.all[i];
+            if (record.listener)
+                record.listener->OnEvent(event, record.updater ? record.updater->Update(data) : data, context);
+        }
+    }
+
+    bool IsNotifying() const override { return m_records && m_records->depth > 0; }
+
+protected:
+    bool HasListeners() const { return m_records && !m_records->all.empty(); }
+
+private:
+    struct Record {
+        iListener* listener; // null once it is removed
+        iHandleUpdater* updater;
+        void* hint = nullptr;
+    };
+
+    struct Records {
+        std::vector<std::unique_ptr<Record>> all;
+        std::size_t active = 0; // how many were there when the outermost bracket opened
+        int depth = 0;
+    };
+
+    // Until the outermost bracket closes, no record goes and no new one becomes active.
+    class Bracket {
+    public:
+        explicit Bracket(std::shared_ptr<Records> records) : m_records(std::move(records))
+        {
+            if (m_records->depth++ == 0)
+                m_records->active = m_records->all.size();
+        }
+        ~Bracket()
+        {
+            if (--m_records->depth == 0)
+                std::erase_if(m_records->all, [](const auto& record) { return !record->listener; });
+        }
+        Bracket(const Bracket&) = delete;
+        Bracket& operator=(const Bracket&) = delete;
+
+    private:
+        std::shared_ptr<Records> m_records;
+    };
+
+    static void Drop(Record& record)
+    {
+        if (iListener* const listener = std::exchange(record.listener, nullptr))
+            listener->OnDisconnect(record.hint);
+    }
+
+    std::shared_ptr<Records> m_records; // null until somebody listens
+};
+
+// Knows the sources that it listens to, and leaves them when it is destroyed.
+template <class Interface> class tListener : public Interface {
+public:
+    tListener() = default;
+    // A copy listens to nobody yet.
+    tListener(const tListener& other) : Interface(other) {}
+    tListener& operator=(const tListener&) { return *this; }
+    ~tListener() override { tListener::Disconnect(); }
+
+    void* OnConnect(iEvent* source, void* record) override
+    {
+        m_connections.push_back({source, record});
+        return record;
+    }
+    void OnDisconnect(void* hint) override
+    {
+        std::erase_if(m_connections, [&](const Connection& connection) { return connection.record == hint; });
+    }
+    void Disconnect() override
+    {
+        while (IsConnected()) {
+            const Connection last = m_connections.back();
+            m_connections.pop_back();
+            last.source->RemoveListener(this, last.record);
+        }
+    }
+
+protected:
+    bool IsConnected() const { return !m_connections.empty(); }
+
+private:
+    struct Connection {
+        iEvent* source;
+        void* record;
+    };
+    std::vector<Connection> m_connections;
+};
+
+// A listener that calls a member function of an object with the event and its data.
+template <class T> class cEventHook : public tListener<iListener> {
+public:
+    using Callback = void (T::*)(int event, void* data);
+
+    cEventHook() = default;
+    cEventHook(T* object, Callback callback) { Set(object, callback); }
+    void Set(T* object, Callback callback)
+    {
+        m_object = object;
+        m_callback = callback;
+    }
+
+    void OnEvent(int event, void* data, void* /*context*/) override
+    {
+        if (m_object && m_callback)
+            (m_object->*m_callback)(event, data);
+    }
+
+private:
+    T* m_object = nullptr;
+    Callback m_callback = nullptr;
+};
+
+} // namespace qor_ns::SCL

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <memory_resource>
+
+namespace qor_ns::SCL {
+
+// Memory for millions of small blocks, which all go at once with it. A block that is given back before, with the size
+// that it was taken with, is used again for one of about that size.
+class StorageMemory {
+public:
+    StorageMemory();
+
+    void* Take(std::size_t size);
+    void Give(void* block, std::size_t size);
+    void Clear();
+
+private:
+    struct Class {
+        std::size_t index;
+        std::size_t room;
+    };
+    static Class ClassOf(std::size_t size);
+
+    std::pmr::monotonic_buffer_resource m_fresh;
+    std::array<void*, 128> m_free{}; // by class; each free block begins with the address of the next one
+};
+
+} // namespace qor_ns::SCL

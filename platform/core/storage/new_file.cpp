@@ -1,0 +1,72 @@
+#include "platform/core/storage/new_file.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <stdexcept>
+#include <string>
+#include <sys/stat.h>
+#include <system_error>
+#include <unistd.h>
+#include <utility>
+
+namespace qor_ns::SCL {
+
+namespace {
+
+void Require(bool success)
+{
+    if (!success)
+        throw std::system_error(errno, std::generic_category(), "can't be written");
+}
+
+} // namespace
+
+NewFile::NewFile(const std::filesystem::path& path) : m_path(path)
+{
+    struct stat old = {};
+    const bool replaces = ::stat(path.c_str(), &old) == 0;
+    if (replaces && !S_ISREG(old.st_mode))
+        throw std::runtime_error("isn't an ordinary file");
+    for (int number = 1; m_file < 0; ++number) {
+        m_unfinished = path;
+        m_unfinished += ".new" + std::to_string(number);
+        m_file = ::open(m_unfinished.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, replaces ? 0600 : 0666);
+        Require(m_file >= 0 || errno == EEXIST);
+    }
+    // Whoever could read the old file can read the new one, and nobody else. Where this fails, only its owner can.
+    if (replaces)
+        static_cast<void>(::fchmod(m_file, old.st_mode & 0777));
+}
+
+NewFile::~NewFile()
+{
+    if (m_file >= 0)
+        ::close(m_file);
+    if (!m_unfinished.empty())
+        ::unlink(m_unfinished.c_str());
+}
+
+void NewFile::Write(std::string_view text)
+{
+    while (!text.empty()) {
+        const ssize_t written = ::write(m_file, text.data(), text.size());
+        Require(written >= 0 || errno == EINTR);
+        text.remove_prefix(written > 0 ? std::size_t(written) : 0);
+    }
+}
+
+void NewFile::TakePlace()
+{
+    Require(::fsync(m_file) == 0);
+    Require(::close(std::exchange(m_file, -1)) == 0);
+    Require(::rename(m_unfinished.c_str(), m_path.c_str()) == 0);
+    m_unfinished.clear();
+    // The new file is in its place, but a power failure could still bring the old one back.
+    const int folder = ::open(m_path.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder < 0)
+        return;
+    ::fsync(folder);
+    ::close(folder);
+}
+
+} // namespace qor_ns::SCL

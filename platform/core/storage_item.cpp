@@ -1,0 +1,75 @@
+#include "platform/core/storage_item.h"
+
+#include <cctype>
+#include <charconv>
+#include <cmath>
+
+namespace qor_ns::SCL {
+
+namespace {
+
+// Not by the C library: its decimal point depends on the host's locale.
+template <class Number> Number NumberIn(const SYS_String& text)
+{
+    const char* begin = text.c_str();
+    const char* const end = begin + text.size();
+    while (std::isspace(static_cast<unsigned char>(*begin)))
+        ++begin;
+    if (begin[0] == '+' && begin[1] != '-')
+        ++begin;
+    Number number = 0;
+    const auto [rest, error] = std::from_chars(begin, end, number);
+    if (error != std::errc())
+        return 0;
+    // "Infineon" begins with an infinite number only by accident.
+    return std::isfinite(double(number)) || rest == end ? number : 0;
+}
+
+template <class Number> Number NumberOf(const iStorageItem& item, const char* name, Number missing)
+{
+    SYS_String text;
+    return item.GetStringAttribute(&text, name) ? NumberIn<Number>(text) : missing;
+}
+
+// The shortest text that reads back as the same number.
+template <class Number> SYS_String TextOf(Number number)
+{
+    char text[32];
+    return std::string(text, std::to_chars(text, text + sizeof text, number).ptr);
+}
+
+} // namespace
+
+SYS_String iStorageItem::GetStringAttribute(const char* name, const char* missing) const
+{
+    SYS_String text;
+    GetStringAttribute(&text, name, missing);
+    return text;
+}
+
+int iStorageItem::GetIntAttribute(const char* name, int missing) const
+{
+    return NumberOf(*this, name, missing);
+}
+
+std::int64_t iStorageItem::GetInt64Attribute(const char* name, std::int64_t missing) const
+{
+    return NumberOf(*this, name, missing);
+}
+
+double iStorageItem::GetDoubleAttribute(const char* name, double missing) const
+{
+    return NumberOf(*this, name, missing);
+}
+
+void iStorageItem::SetIntAttribute(const char* name, int value)
+{
+    SetStringAttribute(name, TextOf(value));
+}
+
+void iStorageItem::SetDoubleAttribute(const char* name, double value)
+{
+    SetStringAttribute(name, TextOf(value));
+}
+
+} // namespace qor_ns::SCL

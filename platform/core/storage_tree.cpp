@@ -1,0 +1,123 @@
+#include "platform/core/storage_tree.h"
+
+#include "platform/core/storage/document.h"
+
+#include <algorithm>
+#include <fstream>
+#include <stdexcept>
+#include <system_error>
+
+namespace qor_ns::SCL {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// Without links and "..".
+fs::path RealPath(const fs::path& path)
+{
+    std::error_code error;
+    fs::path real = fs::canonical(path, error);
+    if (error)
+        throw std::system_error(error, "can't be found");
+    return real;
+}
+
+bool LiesIn(const fs::path& folder, const fs::path& path)
+{
+    return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
+}
+
+std::ifstream Open(const fs::path& path)
+{
+    std::error_code error;
+    if (!fs::is_regular_file(path, error))
+        throw std::runtime_error("isn't an ordinary file");
+    std::ifstream file(path, std::ios::binary);
+    if (!file)
+        throw std::runtime_error("can't be opened");
+    return file;
+}
+
+} // namespace
+
+cStorageTree::cStorageTree() : m_nodes(std::make_unique<StorageNodes>()) {}
+
+cStorageTree::~cStorageTree() = default;
+
+iStorageItem* cStorageTree::GetRoot() const
+{
+    return m_nodes->Root();
+}
+
+void cStorageTree::Clear()
+{
+    m_nodes->Clear();
+    m_documents.clear();
+    m_error.clear();
+}
+
+bool cStorageTree::Load(const SYS_String& path)
+{
+    return Read(path, 0);
+}
+
+bool cStorageTree::Inherit(const SYS_String& path)
+{
+    return Read(path, 1);
+}
+
+bool cStorageTree::Read(const SYS_String& path, int level)
+{
+    Clear();
+    m_documents.resize(level);
+    fs::path document = path.c_str();
+    fs::path folder; // that the document must lie in
+    try {
+        for (;; ++level) {
+            document = RealPath(document);
+            if (!LiesIn(folder, document))
+                throw std::runtime_error("lies outside the folder of the document that inherits from it");
+            if (std::find(m_documents.begin(), m_documents.end(), document) != m_documents.end())
+                throw std::runtime_error("inherits from itself");
+            m_documents.push_back(document);
+            std::ifstream file = Open(document);
+            const std::string inherited = ReadDocument(file, m_nodes->Root(), level);
+            if (inherited.empty())
+                return true;
+            folder = document.parent_path();
+            document = folder / inherited;
+        }
+    } catch (const std::exception& error) {
+        Clear();
+        m_error = document.string() + ": " + error.what();
+        return false;
+    }
+}
+
+bool cStorageTree::Save(const SYS_String& path)
+{
+    m_error.clear();
+    try {
+        std::error_code error; // a path that doesn't exist can't be written either
+        const fs::path document = fs::weakly_canonical(fs::absolute(path.c_str(), error), error);
+        const fs::path folder = document.parent_path();
+        std::string inherited;
+        if (m_documents.size() > 1) {
+            if (std::find(m_documents.begin() + 1, m_documents.end(), document) != m_documents.end())
+                throw std::runtime_error("would inherit from itself");
+            if (!LiesIn(folder, m_documents[1]))
+                throw std::runtime_error("would inherit from outside its folder, from " + m_documents[1].string());
+            inherited = m_documents[1].lexically_relative(folder);
+        }
+        NewFile file(document);
+        WriteDocument(*m_nodes->Root(), inherited, file);
+        file.TakePlace();
+        return true;
+    } catch (const std::exception& error) {
+        m_error = path + ": " + error.what();
+        return false;
+    }
+}
+
+} // namespace qor_ns::SCL

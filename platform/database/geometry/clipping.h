@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/database/geometry/extents.h"
+
+#include <polyclipping/clipper.hpp>
+#include <span>
+
+namespace qor_ns::SDBAIF {
+
+// Closed lines in whole units. Outlines run counter-clockwise, holes clockwise.
+using ClipperLib::Path;
+using ClipperLib::Paths;
+
+Extents ExtentsOf(const Path& line);
+void Add(Extents& extents, const Path& line);
+
+// Whether the line turns to one side only and runs round once.
+bool IsConvex(const Path& line);
+
+// The outlines and holes of where the lines count enough by the rule. Pieces that touch at a corner stay apart.
+Paths Fill(const Paths& lines, ClipperLib::PolyFillType rule);
+
+struct LineSet {
+    Paths lines;
+    Extents box;
+};
+
+// The outlines and holes of what any of the sets encloses. Changes the order of the sets.
+Paths Unite(std::span<LineSet> sets);
+
+} // namespace qor_ns::SDBAIF

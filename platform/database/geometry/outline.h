@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/database/geometry/figure.h"
+
+namespace qor_ns::SDBAIF {
+
+// What a figure with a width covers, as filled polygons without one, exact to the arc: a line or an arc with its round
+// ends, a circle, a convex area. Empty for any other figure: its parts have to be united.
+Geometry ExactOutline(const Figure& figure);
+
+} // namespace qor_ns::SDBAIF

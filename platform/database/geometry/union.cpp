@@ -1,0 +1,140 @@
+#include "platform/database/geometry/union.h"
+
+#include "platform/database/geometry/arc.h"
+#include "platform/database/geometry/outline.h"
+#include "platform/database/geometry/overlay.h"
+#include "platform/database/geometry/polygon.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qor_ns::SDBAIF {
+
+namespace {
+
+// What an area without a width encloses, or a hole. Only a line that crosses itself gives several rings.
+std::vector<Ring> RingsOf(Figure area, bool hole)
+{
+    const Path polygon = PolygonOf(area, hole);
+    std::vector<Ring> rings;
+    for (Path& path : IsConvex(polygon) ? Paths{polygon} : Fill({polygon}, ClipperLib::pftNonZero)) {
+        if (hole)
+            ClipperLib::ReversePath(path);
+        rings.push_back({std::move(path), {}});
+    }
+
+    const double size = std::abs(ClipperLib::Area(polygon));
+    if (rings.size() == 1 && std::abs(std::abs(ClipperLib::Area(rings[0].path)) - size) <= 1e-6 * size)
+        rings[0].exact = std::move(area);
+    return rings;
+}
+
+// What a round pen covers that draws the line of the figure.
+void AddLine(std::vector<Part>& parts, Figure figure)
+{
+    if (figure.width <= 0)
+        return;
+    figure.filled = false;
+    const Geometry outline = ExactOutline(figure);
+    if (!outline.empty()) {
+        Part& part = parts.emplace_back();
+        for (const Figure& area : outline)
+            std::ranges::move(RingsOf(area, area.hole), std::back_inserter(part.rings));
+        return;
+    }
+
+    const std::vector<Vertex>& line = figure.vertices;
+    if (line.size() == 2 && !figure.closed) {
+        // The straight pieces of an arc cut its bend, and a wider pen makes up for that.
+        figure = Straighten(figure, ArcTolerance / 2);
+        figure.width += ArcTolerance;
+        return AddLine(parts, std::move(figure));
+    }
+    for (std::size_t i = !figure.closed; i < line.size(); ++i)
+        AddLine(parts, {.width = figure.width, .vertices = {line[(i + line.size() - 1) % line.size()], line[i]}});
+}
+
+// An outline or a line, and its holes.
+void AddFigures(std::vector<Part>& parts, Geometry figures)
+{
+    const bool hasHoles = figures.size() > 1;
+    std::vector<Part> area;
+    for (Figure& figure : figures) {
+        if (!figure.IsArea()) {
+            AddLine(parts, figure);
+            continue;
+        }
+        if (figure.type == EGeomType::Circle) {
+            figure.vertices[0].radius += figure.hole ? -figure.Margin() : figure.Margin();
+            if (figure.vertices[0].radius <= 0)
+                continue;
+        } else if (figure.width > 0) {
+            const Geometry outline = figure.hole ? Geometry() : ExactOutline(figure);
+            if (outline.empty())
+                AddLine(parts, figure);
+            else
+                figure = outline[0];
+        }
+        const bool hollow = hasHoles && !figure.hole;
+        area.push_back({.rings = RingsOf(figure, figure.hole), .taken = figure.hole, .hollow = hollow});
+    }
+    if (!hasHoles)
+        std::ranges::move(area, std::back_inserter(parts));
+    else
+        for (Piece& piece : Overlay(std::move(area)))
+            parts.push_back({.rings = std::move(piece)});
+}
+
+std::vector<Part> PartsOf(const Geometry& shape)
+{
+    std::vector<Part> parts;
+    for (Geometry& figures : Parts(shape))
+        AddFigures(parts, std::move(figures));
+    return parts;
+}
+
+void Add(Geometry& geometry, Piece& piece)
+{
+    for (Ring& ring : piece) {
+        Figure figure = std::move(ring.exact);
+        if (figure.vertices.empty())
+            for (const ClipperLib::IntPoint& corner : ring.path)
+                figure.vertices.push_back({double(corner.X), double(corner.Y)});
+        figure.closed = figure.filled = true;
+        figure.width = 0;
+        geometry.push_back(Directed(std::move(figure), ring.IsHole()));
+    }
+}
+
+} // namespace
+
+std::vector<Geometry> Unite(const std::vector<Geometry>& shapes)
+{
+    std::vector<Part> parts;
+    for (const Geometry& shape : shapes)
+        std::ranges::move(PartsOf(shape), std::back_inserter(parts));
+    std::vector<Geometry> pieces;
+    for (Piece& piece : Overlay(std::move(parts)))
+        Add(pieces.emplace_back(), piece);
+    return pieces;
+}
+
+Geometry Subtract(const Geometry& shape, const std::vector<Geometry>& cutters)
+{
+    std::vector<Part> parts;
+    for (Piece& piece : Overlay(PartsOf(shape)))
+        parts.push_back({.rings = std::move(piece), .hollow = true});
+    for (const Geometry& cutter : cutters)
+        for (Part& part : PartsOf(cutter)) {
+            part.taken = true;
+            for (Ring& ring : part.rings)
+                ClipperLib::ReversePath(ring.path);
+            parts.push_back(std::move(part));
+        }
+    Geometry rest;
+    for (Piece& piece : Overlay(std::move(parts)))
+        Add(rest, piece);
+    return rest;
+}
+
+} // namespace qor_ns::SDBAIF

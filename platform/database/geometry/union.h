@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/database/geometry/figure.h"
+
+namespace qor_ns::SDBAIF {
+
+// The separate pieces of everything that the shapes cover, each an outline with its holes. Shapes that touch along an
+// edge are one piece, and two if only their corners touch.
+//
+// A line covers what a round pen of its width draws, and a filled figure grows by half of its width. A closed line
+// without a width is the border of an area. Where shapes overlap, arcs become straight pieces that leave them by at
+// most 1,000 units.
+std::vector<Geometry> Unite(const std::vector<Geometry>& shapes);
+
+// What the cutters leave of the shape: outlines, each followed by its holes.
+Geometry Subtract(const Geometry& shape, const std::vector<Geometry>& cutters);
+
+} // namespace qor_ns::SDBAIF

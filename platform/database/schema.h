@@ -1,0 +1,66 @@
+#pragma once
+
+#include "platform/database/object.h"
+#include "platform/database/store/layout.h"
+
+#include <atomic>
+
+namespace qor_ns::SDBAIF {
+
+// What is known of one schema id. Other ids are told by their number; 0 is none.
+struct SchemaFacts {
+    const DBUID* record;
+
+    bool isType;
+    bool hasChildren; // of a type that is the parent in some relation
+    int nameProperty; // of a type that has a property Name
+
+    bool notStored; // of a property
+
+    // Of a relation. One that is joined with another is stored as that one.
+    bool joined;
+    bool shared;
+    bool owned;
+    bool positioned;
+    int parentType;
+    int storedAs;  // the id under which objects hold it
+    int flaggedAs; // of a link's end: the id that marks both ends
+
+    // Where the last object that was asked has its field, by role. The next one mostly has the same layout, and need
+    // not search it.
+    mutable std::atomic<FieldSpot> lastSpot[4];
+};
+
+// Numbers the schema ids of the whole process. A key has one number for good, and numbers fit 16 bits, since flags are
+// addressed by the low 16 bits.
+class Schema {
+public:
+    // -1 for an unknown key that is not to be numbered, and when all numbers are taken.
+    static int Number(const char* key, bool create);
+
+    static bool Knows(int id) { return id > 0 && id < s_count; }
+    static const SchemaFacts& Of(int id) { return s_facts[id]; }
+    // Of an unknown id: that it is neither a type nor a property nor a relation.
+    static const SchemaFacts& Of(const DBUID* id)
+    {
+        return s_facts[id && unsigned(id->id) < unsigned(s_count) ? id->id : 0];
+    }
+    // The id under which an object keeps the flags of a property or relation.
+    static int FlaggedAs(int id)
+    {
+        if (!Knows(id))
+            return id;
+        return s_facts[id].flaggedAs ? s_facts[id].flaggedAs : s_facts[id].storedAs;
+    }
+
+    static void DeclareRelation(int relation, const RelationFacts& facts);
+    static void DeclareNotStored(int property) { s_facts[property].notStored = true; }
+
+private:
+    static constexpr int Limit = 0xFFFF;
+
+    static SchemaFacts s_facts[Limit]; // by id
+    static int s_count;
+};
+
+} // namespace qor_ns::SDBAIF

@@ -1,0 +1,73 @@
+#include "platform/database/store/blocks.h"
+
+#include <algorithm>
+#include <bit>
+#include <sanitizer/asan_interface.h>
+
+namespace qor_ns::SDBAIF {
+
+Blocks::~Blocks()
+{
+    for (void* chunk : m_chunks) {
+        ASAN_UNPOISON_MEMORY_REGION(chunk, ChunkPages * Space::PageSize);
+        Space::ReturnPages(chunk, ChunkPages);
+    }
+    for (const auto& [block, pages] : m_large)
+        Space::ReturnPages(Space::At<char>(block), pages);
+}
+
+// Steps of 8 bytes up to 128, then eight steps for each doubling.
+Blocks::Class Blocks::ClassOf(std::size_t size)
+{
+    const std::size_t words = std::max<std::size_t>((size + 7) / 8, 1);
+    if (words <= 16)
+        return {words, words * 8};
+    const int shift = int(std::bit_width(words - 1)) - 4;
+    const std::size_t steps = ((words - 1) >> shift) + 1;
+    return {std::size_t(shift) * 8 + steps, (steps << shift) * 8};
+}
+
+std::size_t Blocks::Room(std::size_t size)
+{
+    if (size <= Largest)
+        return ClassOf(size).room;
+    return (size + size / 4 + Space::PageSize - 1) / Space::PageSize * Space::PageSize;
+}
+
+Blocks::Number Blocks::Take(std::size_t size)
+{
+    if (size > Largest) {
+        const std::size_t pages = Room(size) / Space::PageSize;
+        const Number block = Space::NumberOf(Space::TakePages(pages));
+        m_large.emplace(block, pages);
+        return block;
+    }
+    const Class which = ClassOf(size);
+    if (const Number free = m_free[which.index]) {
+        ASAN_UNPOISON_MEMORY_REGION(Space::At<char>(free), which.room);
+        m_free[which.index] = *Space::At<Number>(free);
+        return free;
+    }
+    if (std::size_t(m_end - m_next) < which.room) {
+        m_next = static_cast<char*>(Space::TakePages(ChunkPages));
+        m_end = m_next + ChunkPages * Space::PageSize;
+        m_chunks.push_back(m_next);
+    }
+    m_next += which.room;
+    return Space::NumberOf(m_next - which.room);
+}
+
+void Blocks::Give(Number block, std::size_t size)
+{
+    if (size > Largest) {
+        Space::ReturnPages(Space::At<char>(block), m_large[block]);
+        m_large.erase(block);
+        return;
+    }
+    const Class which = ClassOf(size);
+    *Space::At<Number>(block) = m_free[which.index];
+    m_free[which.index] = block;
+    ASAN_POISON_MEMORY_REGION(Space::At<char>(block), which.room);
+}
+
+} // namespace qor_ns::SDBAIF

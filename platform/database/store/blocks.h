@@ -1,0 +1,44 @@
+#pragma once
+
+#include "platform/database/store/space.h"
+
+#include <array>
+#include <unordered_map>
+#include <vector>
+
+namespace qor_ns::SDBAIF {
+
+// The texts, lists and outgrown bodies of one database: blocks of any size, given back with the size they were taken
+// with, and reused by blocks of about that size.
+class Blocks {
+public:
+    using Number = Space::Number;
+
+    Blocks() = default;
+    Blocks(const Blocks&) = delete;
+    ~Blocks();
+
+    Number Take(std::size_t size);
+    void Give(Number block, std::size_t size);
+
+    // What fits into a block that was taken with this size.
+    static std::size_t Room(std::size_t size);
+
+private:
+    struct Class {
+        std::size_t index;
+        std::size_t room;
+    };
+    static Class ClassOf(std::size_t size);
+
+    static constexpr std::size_t Largest = Space::PageSize / 2; // larger blocks have pages of their own
+    static constexpr std::size_t ChunkPages = 16;
+
+    std::array<Number, 128> m_free{};                // by class; each free block begins with the number of the next one
+    std::vector<void*> m_chunks;                     // where the small blocks lie
+    std::unordered_map<Number, std::size_t> m_large; // the pages of each
+    char* m_next = nullptr;
+    char* m_end = nullptr;
+};
+
+} // namespace qor_ns::SDBAIF

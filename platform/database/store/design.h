@@ -1,0 +1,87 @@
+#pragma once
+
+#include "platform/database/schema.h"
+#include "platform/database/store/child_names.h"
+#include "platform/database/store/population.h"
+#include "platform/database/store/stackup.h"
+
+#include <map>
+#include <memory>
+#include <vector>
+
+namespace qor_ns::SDBAIF {
+
+// The root of one design: the objects of each type, and those who want to know what happens to them.
+class Design final : public SCL::tRefCounted<iDatabase> {
+public:
+    ~Design() override;
+
+    // Texts, shapes and all else that outgrows an object.
+    Blocks& GetBlocks() { return m_blocks; }
+    // The lists of children, apart from the rest: a walk that leads from list to list finds them closer together.
+    Blocks& GetLists() { return m_lists; }
+    ChildNames& GetChildNames() { return m_childNames; }
+    Stackups& GetStackups() { return m_stackups; }
+    // Null for an unknown id.
+    Population* Of(const DBUID* type) const { return type ? Of(type->id) : nullptr; }
+    Population* Of(int type) const;
+
+    // Deletes the object with the children and links that go with it.
+    void Delete(Object& object);
+
+    void Send(Object& object, const SCL::iEventMask* mask, int event);
+    bool IsWatched() const { return !m_watchers.empty(); }
+    // Tells those who watch the type or relation.
+    void Tell(int id, iWatcher::EChange change, Object& object, Object* parent = nullptr);
+    // Tells those who watch the object's type or a relation in which it is a child.
+    void TellOfChange(Object& object);
+
+    using Attachments = std::map<int, std::unique_ptr<SCL::iObject>>;
+    std::unordered_map<Space::Number, Attachments>& GetAttachments() { return m_attachments; }
+
+    // The type of all children that a relation has held so far, or Mixed.
+    static constexpr int Mixed = -1;
+    int ChildType(int relation) const
+    {
+        return std::size_t(relation) < m_childTypes.size() ? m_childTypes[relation] : 0;
+    }
+    void NoteChildType(int relation, int type);
+
+    bool AssignID(DBUID* id, bool reserved) override;
+    iDBObject* Create(const DBUID* type) override;
+    void Clear() override;
+    iDBObject* GetByUID(const DBUID* type, std::int64_t uid) const override;
+    bool GetNextUID(const DBUID* type, std::int64_t& uid) override;
+    int GetTypesCount() const override;
+    void DeclareRelation(const DBUID* relation, const RelationFacts& facts) override;
+    void DeclareNotStored(const DBUID* property) override;
+
+    SCL::iEvent* EventsOf(const DBUID* type) override;
+    bool EnableNotifications(bool enable, bool notifyAll) override;
+    void NotifyAll() override;
+    void Watch(const DBUID* id, iWatcher* watcher) override;
+    void Unwatch(const DBUID* id, iWatcher* watcher) override;
+
+    iGeomStackup* GetGeomStackup(const char* name, bool create) override;
+
+    iDatabase* GetDatabase() const override { return const_cast<Design*>(this); }
+    std::int64_t GetCount(const DBUID* type) const override;
+    iDBObject* GetChild(const DBUID* type, std::int64_t position) const override;
+    iDBObject* GetByName(const DBUID* type, const char* name) const override;
+
+private:
+    Population& PopulationOf(int type);
+    void Remove(Object& object);
+
+    Blocks m_blocks;
+    Blocks m_lists;
+    std::vector<std::unique_ptr<Population>> m_populations; // by type id
+    std::vector<int> m_childTypes;                          // by relation id; 0 where there was no child yet
+    ChildNames m_childNames;
+    Stackups m_stackups{*this};
+    std::unordered_map<Space::Number, Attachments> m_attachments;
+    std::unordered_map<int, std::vector<iWatcher*>> m_watchers;
+    bool m_notifying = true;
+};
+
+} // namespace qor_ns::SDBAIF

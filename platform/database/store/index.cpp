@@ -1,0 +1,150 @@
+#include "platform/database/store/index.h"
+
+#include "platform/database/store/population.h"
+
+#include <bit>
+
+namespace qor_ns::SDBAIF {
+
+bool CreatedBefore::operator()(Space::Number a, Space::Number b) const
+{
+    const std::uint32_t pageOfA = ObjectHome::Of(*Object::At(a)).order;
+    const std::uint32_t pageOfB = ObjectHome::Of(*Object::At(b)).order;
+    return pageOfA == pageOfB ? a < b : pageOfA < pageOfB;
+}
+
+template <class By> inline typename Index<By>::Tag Index<By>::TagOf(std::uint64_t hash)
+{
+    const std::uint8_t bits = std::uint8_t(hash >> 56);
+    return Tag(bits < FirstHash ? bits + FirstHash : bits);
+}
+
+template <class By> inline std::uint64_t Index<By>::Group::With(Tag tag) const
+{
+    constexpr std::uint64_t ones = 0x0101010101010101;
+    std::uint64_t others;
+    std::memcpy(&others, tags, sizeof others);
+    others ^= ones * tag;
+    return (others - ones) & ~others & ones << 7;
+}
+
+template <class By> template <class Visit> inline void Index<By>::ForGroups(const Key& key, Visit visit) const
+{
+    const std::size_t mask = m_groupCount - 1;
+    std::size_t group = By::Start(key) / Group::Slots & mask;
+    for (std::size_t next = key.Hash() / Group::Slots & mask; !visit(m_groups[group]); next = (next + 1) & mask)
+        group = next;
+}
+
+template <class By> inline typename Index<By>::Slot Index<By>::SlotOf(const Key& key) const
+{
+    const Tag tag = TagOf(key.Hash());
+    Slot slot{nullptr, 0};
+    ForGroups(key, [&](Group& group) {
+        for (std::uint64_t same = group.With(tag); same; same &= same - 1) {
+            const int place = std::countr_zero(same) / 8;
+            if (key.Is(*KeyIn(*Object::At(group.numbers[place])))) {
+                slot = {&group, place};
+                return true;
+            }
+        }
+        return group.With(Free) != 0;
+    });
+    return slot;
+}
+
+template <class By> Object* Index<By>::Find(const Key& key)
+{
+    if (!m_groupCount)
+        Build();
+    const auto [group, place] = SlotOf(key);
+    return group ? Object::At(group->numbers[place]) : nullptr;
+}
+
+template <class By> const typename Index<By>::Bearers* Index<By>::SharedBy(const Object& found) const
+{
+    if (!found.Is(By::Shared))
+        return nullptr;
+    const auto shared = m_shared.find(found.Number());
+    return shared == m_shared.end() ? nullptr : &shared->second;
+}
+
+template <class By> void Index<By>::Build()
+{
+    // Filled to 13/16 at most, so that the next making is far enough away to pay for this one.
+    m_groupCount = std::bit_ceil(std::size_t(m_population.Count()) * 16 / 13 / Group::Slots + 1);
+    m_taken = 0;
+    m_groups = std::make_unique<Group[]>(m_groupCount);
+    for (auto& [number, bearers] : m_shared)
+        for (const Space::Number bearer : bearers)
+            Object::At(bearer)->Mark(By::Shared, false);
+    m_shared.clear();
+    for (Object* object = m_population.First(); object; object = m_population.Next(*object))
+        if (KeyIn(*object))
+            Place(*object);
+}
+
+template <class By> void Index<By>::Insert(Object& object)
+{
+    if (!m_groupCount || !KeyIn(object))
+        return;
+    if ((m_taken + 1) * 8 > m_groupCount * Group::Slots * 7)
+        Build(); // finds the new object too
+    else
+        Place(object);
+}
+
+template <class By> void Index<By>::Place(Object& object)
+{
+    const Key key = By::KeyOf(*KeyIn(object));
+    if (const Slot slot = SlotOf(key); slot.group) {
+        Space::Number& found = slot.group->numbers[slot.place];
+        auto shared = m_shared.extract(found);
+        if (!shared) {
+            m_shared[found] = {found};
+            shared = m_shared.extract(found);
+            Object::At(found)->Mark(By::Shared, true);
+        }
+        Bearers& bearers = shared.mapped();
+        bearers.insert(object.Number());
+        object.Mark(By::Shared, true);
+        found = shared.key() = By::FindsFirst ? *bearers.begin() : *bearers.rbegin();
+        m_shared.insert(std::move(shared));
+        return;
+    }
+    ForGroups(key, [&](Group& group) {
+        const std::uint64_t unused = group.With(Free) | group.With(Removed);
+        if (!unused)
+            return false;
+        const int place = std::countr_zero(unused) / 8;
+        m_taken += group.tags[place] == Free;
+        group.tags[place] = TagOf(key.Hash());
+        group.numbers[place] = object.Number();
+        return true;
+    });
+}
+
+template <class By> void Index<By>::Remove(Object& object)
+{
+    if (!m_groupCount || !KeyIn(object))
+        return;
+    const auto [group, place] = SlotOf(By::KeyOf(*KeyIn(object)));
+    if (!object.Is(By::Shared)) {
+        group->tags[place] = Removed;
+        return;
+    }
+    auto shared = m_shared.extract(group->numbers[place]);
+    Bearers& bearers = shared.mapped();
+    bearers.erase(object.Number());
+    object.Mark(By::Shared, false);
+    group->numbers[place] = shared.key() = By::FindsFirst ? *bearers.begin() : *bearers.rbegin();
+    if (bearers.size() > 1)
+        m_shared.insert(std::move(shared));
+    else
+        Object::At(group->numbers[place])->Mark(By::Shared, false);
+}
+
+template class Index<ByName>;
+template class Index<ByUID>;
+
+} // namespace qor_ns::SDBAIF

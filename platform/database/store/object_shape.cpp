@@ -1,0 +1,54 @@
+#include "platform/database/geometry/shape.h"
+#include "platform/database/store/bytes.h"
+#include "platform/database/store/design.h"
+
+namespace qor_ns::SDBAIF {
+
+bool Object::GetShape(iGeomIter** shape, iGeomLayer** layer) const
+{
+    const auto* const stored = Find<StoredShape>(ShapeKey);
+    if (!stored || !stored->bytes)
+        return false;
+    if (layer)
+        SCL::AssignRef<iGeomLayer>(layer, In().GetStackups().LayerAt(stored->layer));
+    return !shape || HandOutShape(Bytes::At(stored->bytes), shape);
+}
+
+bool Object::SetShape(iInputGeomIter* shape, iGeomLayer* layer, const DBUID* key)
+{
+    // The iterator may walk the very shape that is replaced.
+    const std::string bytes = shape ? EncodeShape(ReadGeometry(*shape)) : std::string();
+    auto* const geomLayer = dynamic_cast<GeomLayer*>(layer);
+    if (layer && !(geomLayer && geomLayer->IsIn(In())))
+        return false;
+    if (bytes.empty() && !Find<StoredShape>(ShapeKey))
+        return !shape;
+    auto* const stored = FindOrAdd<StoredShape>(ShapeKey, Kind::Shape);
+    if (!stored)
+        return false;
+
+    const std::uint32_t layerIndex = bytes.empty() || !geomLayer ? 0 : geomLayer->Index();
+    const int keyId = bytes.empty() || !key ? -1 : key->id;
+    if (Bytes::At(stored->bytes) == bytes && stored->layer == layerIndex && (bytes.empty() || stored->key == keyId))
+        return true;
+
+    LeaveLayer();
+    Bytes::Store(In().GetBlocks(), stored->bytes, bytes);
+    stored->layer = layerIndex;
+    stored->key = keyId;
+    Extents box;
+    if (layerIndex && ShapeExtents(bytes, box.left, box.bottom, box.right, box.top))
+        geomLayer->Shapes(keyId).Insert(box, Number());
+    MarkChanged(DBUID_Geometry.id);
+    return true;
+}
+
+void Object::LeaveLayer()
+{
+    const auto* const stored = Find<StoredShape>(ShapeKey);
+    Extents box;
+    if (stored && stored->layer && ShapeExtents(Bytes::At(stored->bytes), box.left, box.bottom, box.right, box.top))
+        In().GetStackups().LayerAt(stored->layer)->Shapes(stored->key).Remove(box, Number());
+}
+
+} // namespace qor_ns::SDBAIF

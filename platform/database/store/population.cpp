@@ -1,0 +1,147 @@
+#include "platform/database/store/population.h"
+
+#include "platform/database/schema.h"
+#include "platform/database/store/design.h"
+
+#include <algorithm>
+
+namespace qor_ns::SDBAIF {
+
+namespace {
+
+constexpr std::size_t FirstBodySize = 32;
+
+// A deleted object that somebody still points to answers nothing.
+class DeadObject final : public iDBObject {
+public:
+    explicit DeadObject(std::uint32_t state) { m_state = state & ~std::uint32_t(Object::Alive); }
+};
+static_assert(sizeof(DeadObject) <= sizeof(Object));
+
+} // namespace
+
+Population::Population(Design& design, int type)
+    : m_design(design), m_type(type), m_empty(Layout::Empty(type)), m_names(*this, type), m_uids(*this, type)
+{
+}
+
+Population::~Population()
+{
+    for (ObjectHome* home = m_first; home;) {
+        ObjectHome* const next = home->next;
+        const Space::ObjectPage page{home, home->epoch};
+        const std::size_t objectSize = home->objectSize;
+        Space::Forget(page);
+        Space::ReturnObjectPage(page, objectSize);
+        home = next;
+    }
+}
+
+// The next objects will need what most of the latest ones have come to need. A type that can have children will get
+// them later than its other fields.
+std::size_t Population::ObjectSize() const
+{
+    std::size_t body = FirstBodySize;
+    bool hasChildren = false;
+    if (m_last && m_last->living) {
+        std::vector<std::uint16_t> sizes;
+        for (Object* object = m_last->At(0); (object = FirstFrom(*m_last, object)); object = m_last->After(*object)) {
+            sizes.push_back(std::uint16_t(object->Fields().BodySize()));
+            object->Fields().ForEach([&](const Field& field) { hasChildren |= field.kind == Kind::Children; });
+        }
+        const auto most = sizes.begin() + std::ptrdiff_t(sizes.size() * 7 / 8);
+        std::nth_element(sizes.begin(), most, sizes.end());
+        body = *most;
+    }
+    if (!hasChildren && Schema::Of(m_type).hasChildren)
+        body += SizeOf(Kind::Children);
+    const std::size_t size = sizeof(Object) + (std::clamp<std::size_t>(body, 8, 1024) + 7) / 8 * 8;
+    return size > 48 && size < 64 ? 64 : size;
+}
+
+ObjectHome* Population::Open(std::size_t objectSize)
+{
+    const Space::ObjectPage page = Space::TakeObjectPage(objectSize);
+    ObjectHome* const home = new (page.address) ObjectHome{};
+    home->population = this;
+    home->previous = m_last;
+    home->order = m_nextOrder++;
+    home->epoch = page.epoch;
+    home->objectSize = std::uint16_t(objectSize);
+    (m_last ? m_last->next : m_first) = home;
+    return m_last = home;
+}
+
+Object* Population::Create()
+{
+    ObjectHome* home = m_last;
+    if (!home || home->IsFull())
+        home = Open(ObjectSize());
+    ++home->living;
+    ++m_count;
+    return new (home->At(home->created++)) Object(home->epoch, m_empty);
+}
+
+void Population::Remove(Object& object)
+{
+    ObjectHome& home = ObjectHome::Of(object);
+    new (&object) DeadObject(object.Generation());
+    --m_count;
+    if (--home.living || !home.IsFull())
+        return;
+    (home.previous ? home.previous->next : m_first) = home.next;
+    (home.next ? home.next->previous : m_last) = home.previous;
+    Space::ReturnObjectPage({&home, home.epoch}, home.objectSize);
+}
+
+Object* Population::FirstFrom(ObjectHome& home, Object* place)
+{
+    for (Object* const end = home.At(home.created); place < end; place = home.After(*place))
+        if (place->Generation() & Object::Alive)
+            return place;
+    return nullptr;
+}
+
+Object* Population::First() const
+{
+    for (ObjectHome* home = m_first; home; home = home->next)
+        if (Object* object = FirstFrom(*home, home->At(home->firstLiving))) {
+            while (home->At(home->firstLiving) != object)
+                ++home->firstLiving;
+            return object;
+        }
+    return nullptr;
+}
+
+Object* Population::Next(const Object& object) const
+{
+    ObjectHome* home = &ObjectHome::Of(object);
+    Object* next = FirstFrom(*home, home->After(object));
+    while (!next && (home = home->next))
+        next = FirstFrom(*home, home->At(home->firstLiving));
+    return next;
+}
+
+Object* Population::Previous(const Object& object) const
+{
+    ObjectHome* home = &ObjectHome::Of(object);
+    Object* place = home->Before(object);
+    while (true) {
+        for (Object* const first = home->At(home->firstLiving); place >= first; place = home->Before(*place))
+            if (place->Generation() & Object::Alive)
+                return place;
+        home = home->previous;
+        if (!home)
+            return nullptr;
+        place = home->At(home->created - 1);
+    }
+}
+
+std::int64_t Population::NextUID()
+{
+    while (m_uids.Find(UIDKey64(m_nextUID)))
+        ++m_nextUID;
+    return m_nextUID++;
+}
+
+} // namespace qor_ns::SDBAIF

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "platform/core/event_source.h"
+#include "platform/database/store/index.h"
+
+namespace qor_ns::SDBAIF {
+
+// The head of a page full of objects of one type and size. The order of the pages and of the objects in them is the
+// order of creation; a place is not used again while anything in its page lives.
+struct alignas(64) ObjectHome {
+    Population* population;
+    ObjectHome* next;
+    ObjectHome* previous;
+    std::uint32_t order;
+    std::uint32_t epoch;
+    std::uint16_t objectSize;
+    std::uint16_t created;
+    std::uint16_t living;
+    std::uint16_t firstLiving; // none before it is
+    const Object* lastWalked;  // whose children were walked last
+    int fetched;
+
+    static ObjectHome& Of(const Object& object)
+    {
+        return *reinterpret_cast<ObjectHome*>(reinterpret_cast<std::uintptr_t>(&object) &
+                                              ~std::uintptr_t(Space::PageSize - 1));
+    }
+    // Also of places that are not filled yet.
+    Object* At(int place) { return reinterpret_cast<Object*>(reinterpret_cast<char*>(this + 1) + place * objectSize); }
+    Object* After(const Object& object, int places = 1)
+    {
+        return reinterpret_cast<Object*>(reinterpret_cast<std::uintptr_t>(&object) + places * objectSize);
+    }
+    Object* Before(const Object& object)
+    {
+        return reinterpret_cast<Object*>(reinterpret_cast<std::uintptr_t>(&object) - objectSize);
+    }
+    bool IsFull() const { return sizeof(ObjectHome) + (created + 1) * std::size_t(objectSize) > Space::PageSize; }
+};
+
+// All objects of one type in one design.
+class Population {
+public:
+    Population(Design& design, int type);
+    Population(const Population&) = delete;
+    ~Population();
+
+    Design& In() const { return m_design; }
+    int Type() const { return m_type; }
+    std::int64_t Count() const { return m_count; }
+
+    Object* Create();
+    // For an object that has been buried.
+    void Remove(Object& object);
+
+    Object* First() const;
+    Object* Next(const Object& object) const;
+    Object* Previous(const Object& object) const;
+
+    SCL::tEvent<SCL::iEvent>& Events() { return m_events; }
+    Index<ByName>& Names() { return m_names; }
+    Index<ByUID>& UIDs() { return m_uids; }
+    std::int64_t NextUID();
+
+private:
+    static Object* FirstFrom(ObjectHome& home, Object* place);
+    std::size_t ObjectSize() const;
+    ObjectHome* Open(std::size_t objectSize);
+
+    Design& m_design;
+    int m_type;
+    Layout::Number m_empty;
+    std::int64_t m_count = 0;
+    std::int64_t m_nextUID = std::int64_t(1) << 62; // clients give smaller ones
+    std::uint32_t m_nextOrder = 0;
+    ObjectHome* m_first = nullptr;
+    ObjectHome* m_last = nullptr;
+    SCL::tEvent<SCL::iEvent> m_events;
+    Index<ByName> m_names;
+    Index<ByUID> m_uids;
+};
+
+} // namespace qor_ns::SDBAIF

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "platform/database/store/children.h"
+#include "platform/database/store/population.h"
+
+// Fetches what a walk will look at next: a walk from parent to parent and from child to child would otherwise wait for
+// memory at each step. Nothing depends on it but speed.
+namespace qor_ns::SDBAIF::ReadAhead {
+
+// A compiler would drop a function that only prefetches; this it must keep.
+inline void Fetch(const void* address)
+{
+    asm volatile("prefetcht0 %0" : : "m"(*static_cast<const char*>(address)));
+}
+
+// Both lines that an object may lie on.
+inline void FetchObject(const Object* object)
+{
+    Fetch(object);
+    Fetch(reinterpret_cast<const char*>(object) + 40);
+}
+
+// What the child, which has been fetched, belongs to.
+inline void FetchParents(const Object& child)
+{
+    const Layout& layout = child.Fields();
+    const char* const body = child.Body();
+    for (int i = 0; i < layout.ParentCount(); ++i)
+        FetchObject(Object::At(reinterpret_cast<const ParentLink*>(body + layout.ParentOffset(i))->parent));
+}
+
+// A walk has come to the first child of the parent. If it came from the parent's neighbour it will go on to the next
+// ones: their lists are fetched first, then their children, then the other parents of these.
+void FromParent(const Object& parent, FieldKey children);
+
+// A walk goes on from the child at the place.
+inline void FromChild(const Children& children, std::uint32_t place)
+{
+    constexpr std::uint32_t Ahead = 8;
+    if (const Object* child = children.At(place + 2 * Ahead)) {
+        FetchObject(child);
+        FetchParents(*children.At(place + Ahead));
+    }
+}
+
+} // namespace qor_ns::SDBAIF::ReadAhead

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "platform/database/schema.h"
+#include "platform/database/store/children.h"
+#include "platform/database/store/population.h"
+
+namespace qor_ns::SDBAIF {
+
+// One relation between objects, as a schema id asks for it: which children a parent holds, and which parents a child
+// has. It keeps both sides of each tie equal.
+class Relation {
+public:
+    // In relations that are filled by position, the positions stay below this.
+    static constexpr std::int64_t MaxPosition = 0xFFFF;
+
+    explicit Relation(const DBUID* id) : m_facts(Schema::Of(id)) {}
+
+    // An unknown relation has no children, and takes none.
+    bool IsKnown() const { return m_facts.storedAs; }
+    // The id may name a type, whose objects are no children.
+    bool IsType() const { return m_facts.isType; }
+    // Of several joined relations, all but the first one's record see only parents of their own type.
+    bool Reaches(const Object& parent) const { return !m_facts.joined || m_facts.parentType == parent.Type().Type(); }
+
+    int Include(Object& parent, Object& child, std::int64_t position);
+    int Exclude(Object& parent, Object& child);
+
+    // The child's tie to the parent; without a parent, to the first one.
+    const ParentLink* LinkTo(const Object& child, const Object* parent) const
+    {
+        if (m_facts.shared)
+            return SharedLinkTo(child, parent);
+        const ParentLink* link = child.Find<ParentLink>(ParentKey());
+        return link && link->parent && (!parent || link->parent == parent->Number()) ? link : nullptr;
+    }
+    Object* ParentOf(const Object& child) const
+    {
+        const ParentLink* const link = LinkTo(child, nullptr);
+        return link && Reaches(*Object::At(link->parent)) ? Object::At(link->parent) : nullptr;
+    }
+
+    std::uint32_t Count(const Object& parent) const;
+    Object* ChildAt(Object& parent, std::int64_t position) const;
+    Object* LastChild(const Object& parent) const;
+    Object* ChildByName(Object& parent, std::string_view name) const;
+    Object* Next(const Object& child, const Object* parent) const;
+    Object* Previous(const Object& child, const Object* parent) const;
+
+private:
+    FieldKey ParentKey() const { return {m_facts.storedAs, Role::Parent}; }
+    FieldKey ChildrenKey() const { return {m_facts.storedAs, Role::Children}; }
+    ChildList* ListOf(const Object& parent) const { return parent.Find<ChildList>(ChildrenKey()); }
+    const ParentLink* SharedLinkTo(const Object& child, const Object* parent) const;
+    ParentLink& AddLink(Object& child);
+    void RemoveLink(Object& child, const ParentLink* link);
+    void TakeOut(Object& parent, Object& child, const ParentLink* link);
+    bool WouldCircle(const Object& parent, const Object& child) const;
+    void MarkChanged(Object& parent, Object& child) const;
+    void CloseUp(Object& parent, Children children) const;
+
+    const SchemaFacts& m_facts;
+};
+
+} // namespace qor_ns::SDBAIF

@@ -1,0 +1,115 @@
+#include "platform/database/store/space.h"
+
+#include <map>
+#include <mutex>
+#include <new>
+#include <sys/mman.h>
+#include <unordered_map>
+#include <vector>
+
+namespace qor_ns::SDBAIF::Space {
+
+namespace {
+
+char* Reserve()
+{
+    void* const space =
+        mmap(nullptr, Size + PageSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (space == MAP_FAILED)
+        return nullptr;
+    const std::size_t aligned = (reinterpret_cast<std::size_t>(space) + PageSize - 1) / PageSize * PageSize;
+    return reinterpret_cast<char*>(aligned);
+}
+
+// Databases may be used in several threads, one each.
+struct State {
+    std::mutex mutex;
+    std::size_t used = 1;                    // pages; the first one stays empty, so that no number is 0
+    std::map<std::size_t, std::size_t> free; // first page and count, neighbours merged
+    std::unordered_map<std::size_t, std::vector<ObjectPage>> freeObjectPages; // by object size
+};
+
+// Never destroyed: databases of static storage may still return their pages.
+State& TheState()
+{
+    static State* const state = new State;
+    return *state;
+}
+
+std::size_t TakeNewPages(State& state, std::size_t count)
+{
+    if (!start || count > Size / PageSize - state.used)
+        throw std::bad_alloc();
+    state.used += count;
+    return state.used - count;
+}
+
+std::size_t PageOf(void* address)
+{
+    return std::size_t(static_cast<char*>(address) - start) / PageSize;
+}
+
+} // namespace
+
+char* const start = Reserve();
+
+void* TakePages(std::size_t count)
+{
+    State& state = TheState();
+    const std::lock_guard lock(state.mutex);
+    auto& free = state.free;
+    for (auto span = free.begin(); span != free.end(); ++span) {
+        const auto [first, length] = *span;
+        if (length < count)
+            continue;
+        free.erase(span);
+        if (length > count)
+            free.emplace(first + count, length - count);
+        return start + first * PageSize;
+    }
+    return start + TakeNewPages(state, count) * PageSize;
+}
+
+void ReturnPages(void* pages, std::size_t count)
+{
+    madvise(pages, count * PageSize, MADV_DONTNEED);
+    State& state = TheState();
+    const std::lock_guard lock(state.mutex);
+    auto& free = state.free;
+    auto span = free.emplace(PageOf(pages), count).first;
+    if (const auto next = std::next(span); next != free.end() && span->first + span->second == next->first) {
+        span->second += next->second;
+        free.erase(next);
+    }
+    if (span != free.begin())
+        if (const auto previous = std::prev(span); previous->first + previous->second == span->first) {
+            previous->second += span->second;
+            free.erase(span);
+        }
+}
+
+ObjectPage TakeObjectPage(std::size_t objectSize)
+{
+    State& state = TheState();
+    const std::lock_guard lock(state.mutex);
+    auto& free = state.freeObjectPages[objectSize];
+    if (free.empty())
+        return {start + TakeNewPages(state, 1) * PageSize, 0};
+    const ObjectPage page = free.back();
+    free.pop_back();
+    return {page.address, page.epoch + 1};
+}
+
+void ReturnObjectPage(ObjectPage page, std::size_t objectSize)
+{
+    State& state = TheState();
+    const std::lock_guard lock(state.mutex);
+    state.freeObjectPages[objectSize].push_back(page);
+}
+
+void Forget(ObjectPage page)
+{
+    madvise(page.address, PageSize, MADV_DONTNEED);
+}
+
+} // namespace qor_ns::SDBAIF::Space

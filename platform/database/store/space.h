@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// All objects of all databases lie in one reserved stretch of addresses, so that 32 bits can refer to any of them.
+namespace qor_ns::SDBAIF::Space {
+
+// An address in steps of 8 bytes from the start. 0 refers to nothing. The highest bit is never set.
+using Number = std::uint32_t;
+
+constexpr std::size_t PageSize = 64 * 1024;
+constexpr std::size_t Size = std::size_t(16) << 30;
+
+extern char* const start;
+
+inline bool Contains(const void* address)
+{
+    return std::size_t(static_cast<const char*>(address) - start) < Size;
+}
+inline Number NumberOf(const void* address)
+{
+    return Number((static_cast<const char*>(address) - start) >> 3);
+}
+template <class T> T* At(Number number)
+{
+    return reinterpret_cast<T*>(start + (std::size_t(number) << 3));
+}
+
+// Pages for texts and lists. Their memory goes back to the system when they are returned.
+void* TakePages(std::size_t count);
+void ReturnPages(void* pages, std::size_t count);
+
+// A page for objects of one size. It is only ever used again for objects of that size, and then with another epoch:
+// handles of dead objects may still look at it.
+struct ObjectPage {
+    void* address;
+    std::uint32_t epoch;
+};
+ObjectPage TakeObjectPage(std::size_t objectSize);
+void ReturnObjectPage(ObjectPage page, std::size_t objectSize);
+// Gives the page's memory back to the system: handles then find no living object there, but nothing else may look.
+void Forget(ObjectPage page);
+
+} // namespace qor_ns::SDBAIF::Space

@@ -1,0 +1,56 @@
+#include "platform/utility/options_tree.h"
+
+#include "platform/core/storage/node.h"
+#include "platform/core/storage/xml.h"
+
+#include <sstream>
+#include <stdexcept>
+
+namespace qor_ns {
+
+using SCL::StorageNode;
+
+namespace {
+
+StorageNode* ReadElement(pugi::xml_node node, StorageNode* parent)
+{
+    if (node.type() != pugi::node_element)
+        return nullptr;
+    // Several elements may share a name.
+    StorageNode* const item = parent->Append(node.name());
+    for (const pugi::xml_attribute attribute : node.attributes())
+        item->AddAttribute(attribute.name(), attribute.value(), 0);
+    return item;
+}
+
+} // namespace
+
+OptionsTree::OptionsTree() : m_nodes(std::make_unique<SCL::StorageNodes>()) {}
+
+OptionsTree::~OptionsTree() = default;
+
+bool OptionsTree::LoadXML(const char* text)
+{
+    m_nodes->Clear();
+    std::istringstream stream(text ? text : "");
+    try {
+        SCL::ReadXml(stream, m_nodes->Root(), ReadElement);
+        return true;
+    } catch (const std::runtime_error&) {
+        m_nodes->Clear();
+        return false;
+    }
+}
+
+OptionsItem* OptionsTree::GetItem(const char* name, bool create)
+{
+    StorageNode* const document = m_nodes->Root();
+    StorageNode* const root = document->First();
+    if (!root)
+        return document->GetChild(name, create);
+    if (!name || !*name || root->GetName() == name)
+        return root;
+    return root->GetChild(name, create);
+}
+
+} // namespace qor_ns

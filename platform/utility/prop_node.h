@@ -1,0 +1,48 @@
+#pragma once
+
+#include "platform/utility/property.h"
+
+#include <vector>
+
+namespace qor_ns {
+
+// A node in the tree of properties that an object type publishes. Nodes don't own each other, and may go in any order.
+class SCC_PropNode : public SCL::tRefCounted<SCL::iRefCounted> {
+public:
+    explicit SCC_PropNode(const SYS_String& name, SCC_PropNode* parent = nullptr);
+    ~SCC_PropNode() override;
+    SCC_PropNode(const SCC_PropNode&) = delete;
+    SCC_PropNode& operator=(const SCC_PropNode&) = delete;
+
+    const SYS_String& GetName() const { return m_name; }
+    SCC_PropNode* GetParent() const { return m_parent; }
+    const std::vector<SCC_PropNode*>& GetChildren() const { return m_children; }
+    // Becomes the parent's last child, or its first one. Null detaches the node.
+    void SetParent(SCC_PropNode* parent, bool last = true);
+
+    // The run-time number of the object type's schema id.
+    virtual int GetTypeId() const { return -1; }
+    // A new property object for the caller, to be kept in an SCC_SharedPointer. Null for an index that isn't served: 0
+    // is the property as it is displayed, and 4, for an enumeration, its number.
+    virtual SCC_StdProperty* GetProperty(int /*index*/, SCC_StdProperty* /*property*/ = nullptr, int /*writable*/ = 0,
+                                         SCL::iContainer* /*objects*/ = nullptr)
+    {
+        return nullptr;
+    }
+
+private:
+    SYS_String m_name;
+    SCC_PropNode* m_parent = nullptr;
+    std::vector<SCC_PropNode*> m_children;
+};
+
+// A node of static storage, which no release deletes.
+class SCC_PropNodeStatic : public SCC_PropNode {
+public:
+    explicit SCC_PropNodeStatic(const SYS_String& name, SCC_PropNode* parent = nullptr) : SCC_PropNode(name, parent)
+    {
+        DisableRefCount();
+    }
+};
+
+} // namespace qor_ns

@@ -1,0 +1,91 @@
+#pragma once
+
+#include "platform/core/container.h"
+#include "platform/utility/convertor.h"
+#include "platform/utility/relations.h"
+#include "platform/utility/variant.h"
+
+namespace qor_ns {
+
+class SCC_StdPropFilter;
+
+// Reads and writes one property of whichever object it is given. 0 means no, or that nothing was read or written. The
+// context is only passed on.
+class iProperty {
+public:
+    virtual ~iProperty() = default;
+    // The stored value. The other two deal in the displayed one.
+    virtual int GetRawValue(void* object, SCC_Variant& value, void* context = nullptr) = 0;
+    virtual int GetValue(void* object, SCC_Variant& value, void* context = nullptr) = 0;
+    virtual int SetValue(void* object, const SCC_Variant& value, int validateOnly = 0, void* context = nullptr) = 0;
+};
+
+// The base of all property objects. A property overrides GetRawValue; one that can be written, HasSetMethod and
+// SetRawValue too. Whoever asks for a property object gets one of their own, to be kept in an SCC_SharedPointer.
+//
+// With a data source, a property shows and sets the value of that one. So the choice of an enumeration, with the value
+// property as its source, shows a value by its name.
+class SCC_StdProperty : public virtual SCL::tRefCounted<SCL::iRefCounted>, public SCL::iEventClient, public iProperty {
+public:
+    // The schema ids whose events concern the property.
+    void GetEventMask(SCL::iEventMask& mask) const override;
+
+    int GetRawValue(void* object, SCC_Variant& value, void* context = nullptr) override;
+    int GetValue(void* object, SCC_Variant& value, void* context = nullptr) override;
+    // A locked or read-only property refuses. A value that can't be converted is taken, but changes nothing.
+    int SetValue(void* object, const SCC_Variant& value, int validateOnly = 0, void* context = nullptr) override;
+    virtual int HasSetMethod() const;
+
+    // 0: not locked. 1: locked by what the design inherits from. 2: locked.
+    virtual int IsLocked(void* object) const;
+    virtual void SetLocked(void* object, int state);
+
+    int GetDefaultValue(void* object, SCC_Variant& value, void* context = nullptr);
+
+    // The same for all objects of a container: the value that they share, and a change of all or none.
+    int GetValue(SCL::iContainer* objects, SCC_Variant& value, void* context = nullptr);
+    int SetValue(SCL::iContainer* objects, const SCC_Variant& value, int validateOnly = 0, void* context = nullptr);
+    int IsLocked(SCL::iContainer* objects) const; // the highest state
+    void SetLocked(SCL::iContainer* objects, int state);
+    int GetDefaultValue(SCL::iContainer* objects, SCC_Variant& value, void* context = nullptr);
+    // Names, for example, can't all be the same.
+    int IsGroupSetAllowed() const { return m_groupSetAllowed; }
+    void AllowGroupSet(int allow) { m_groupSetAllowed = allow; }
+
+    // Of an object, or of all objects of a container.
+    template <class T> int HasDefaultValue(T* objects, void* context = nullptr)
+    {
+        SCC_Variant value;
+        SCC_Variant standard;
+        return GetValue(objects, value, context) && GetDefaultValue(objects, standard, context) && value == standard;
+    }
+    template <class T> int ResetToDefault(T* objects, void* context = nullptr)
+    {
+        SCC_Variant standard;
+        return GetDefaultValue(objects, standard, context) && SetValue(objects, standard, 0, context);
+    }
+
+    SCC_StdProperty* GetDataSource() const { return m_dataSource.get(); }
+    SCC_StdProperty* SetDataSource(SCC_StdProperty* source);
+    const SYS_String& GetValidation() const { return m_validation; }
+    void SetValidation(const SYS_String& validation) { m_validation = validation; }
+    SCC_SharedPointer<SCC_Convertor> GetConvertor() const { return m_convertor; }
+    void SetConvertor(const SCC_SharedPointer<SCC_Convertor>& convertor) { m_convertor = convertor; }
+
+    // What a search by this property offers: a new filter, a new choice of the relations, and the relations themselves.
+    virtual SCC_StdPropFilter* GetFilter() { return nullptr; }
+    virtual SCC_StdProperty* GetRelations() { return nullptr; }
+    virtual SCC_RelationsIter GetRelationsIter() { return SCC_RelationsIter(); }
+
+protected:
+    virtual int SetRawValue(void* object, const SCC_Variant& value, void* context);
+    virtual int GetRawDefault(SCC_Variant& value) const;
+
+private:
+    SCL::cSharedPtr<SCC_StdProperty> m_dataSource;
+    SCC_SharedPointer<SCC_Convertor> m_convertor;
+    SYS_String m_validation;
+    int m_groupSetAllowed = 1;
+};
+
+} // namespace qor_ns

@@ -3,6 +3,7 @@
 #include "platform/database/geometry/grouping.h"
 
 #include <algorithm>
+#include <map>
 
 namespace qor_ns::SDBAIF {
 
@@ -22,15 +23,19 @@ Paths Execute(const Paths& lines, ClipperLib::PolyFillType rule)
 // Adds the ring, or the several rings that it consists of if it touches itself at corners.
 void AddApart(Path ring, Paths& rings)
 {
+    const auto key = [](const IntPoint& corner) { return std::pair(corner.X, corner.Y); };
     Path corners = ring;
-    std::ranges::sort(corners, {}, [](const IntPoint& corner) { return std::pair(corner.X, corner.Y); });
+    std::ranges::sort(corners, {}, key);
     if (std::ranges::adjacent_find(corners) == corners.end())
         return rings.push_back(std::move(ring));
 
     Path way;
+    std::map<std::pair<ClipperLib::cInt, ClipperLib::cInt>, std::size_t> places; // of the corners in the way
     for (const IntPoint& corner : ring) {
-        const auto loop = std::ranges::find(way, corner);
-        if (loop != way.end()) {
+        const auto [place, isNew] = places.try_emplace(key(corner), way.size());
+        if (!isNew) {
+            const auto loop = way.begin() + place->second;
+            std::for_each(loop + 1, way.end(), [&](const IntPoint& passed) { places.erase(key(passed)); });
             rings.emplace_back(loop, way.end());
             way.erase(loop, way.end());
         }

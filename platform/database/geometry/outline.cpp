@@ -24,20 +24,6 @@ Figure Disc(const Vertex& centre, double radius, bool hole = false)
     return Area({halves.begin(), halves.end()}, hole);
 }
 
-// A closed line, run through the other way.
-Line Reverse(const Line& line)
-{
-    Line reversed;
-    for (std::size_t i = line.size(); i-- > 0;) {
-        Vertex vertex = line[(i + 1) % line.size()];
-        vertex.x = line[i].x;
-        vertex.y = line[i].y;
-        vertex.radius = -vertex.radius;
-        reversed.push_back(vertex);
-    }
-    return reversed;
-}
-
 // The unit vector to the right of a side, at one of its ends.
 SYS_DoublePoint RightOf(const Vertex& from, const Vertex& to, const Vertex& end)
 {
@@ -95,6 +81,19 @@ Line Surround(const Line& line, double margin)
 }
 
 } // namespace
+
+std::vector<Vertex> Reverse(const std::vector<Vertex>& line)
+{
+    std::vector<Vertex> reversed;
+    for (std::size_t i = line.size(); i-- > 0;) {
+        Vertex vertex = line[(i + 1) % line.size()];
+        vertex.x = line[i].x;
+        vertex.y = line[i].y;
+        vertex.radius = -vertex.radius;
+        reversed.push_back(vertex);
+    }
+    return reversed;
+}
 
 Geometry ExactOutline(const Figure& figure)
 {

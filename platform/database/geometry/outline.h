@@ -8,4 +8,7 @@ namespace qor_ns::SDBAIF {
 // ends, a circle, a convex area. Empty for any other figure: its parts have to be united.
 Geometry ExactOutline(const Figure& figure);
 
+// A closed line, run through the other way.
+std::vector<Vertex> Reverse(const std::vector<Vertex>& line);
+
 } // namespace qor_ns::SDBAIF

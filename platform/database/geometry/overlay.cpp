@@ -29,54 +29,74 @@ double MeanSize(const std::vector<Part>& parts)
     return sum / count;
 }
 
-// Makes large parts hollow, and cuts hollow ones up into their rings: a plane and its many holes have little to do with
-// each other.
-std::vector<Part> Loosen(std::vector<Part> parts, double large)
+struct LoosePart : Part {
+    // Others may lie inside without touching it: it meets them with its edges, not with its whole box.
+    bool hollow = false;
+    // Other parts have the rest of its shape.
+    bool partial = false;
+};
+
+// Makes large parts hollow, and cuts them up into their rings: a plane and its many holes have little to do with each
+// other.
+std::vector<LoosePart> Loosen(std::vector<Part> parts, double meanSize)
 {
-    std::vector<Part> loose;
+    std::size_t corners = 0;
+    for (const Part& part : parts)
+        for (const Ring& ring : part.rings)
+            corners += ring.path.size();
+    // Where there are few edges, it costs nothing to look at them all, and more rings stay exact.
+    const double limit = corners < 10000 ? 0 : 20 * meanSize;
+    const auto isLarge = [limit](const Ring& ring) { return SizeOf(ring) > limit; };
+
+    std::vector<LoosePart> loose;
     for (Part& part : parts) {
-        part.hollow |= std::ranges::any_of(part.rings, [=](const Ring& ring) { return SizeOf(ring) > large; });
-        if (!part.hollow || part.rings.size() == 1) {
-            loose.push_back(std::move(part));
+        const bool hollow = std::ranges::any_of(part.rings, isLarge);
+        if (!hollow || part.rings.size() == 1) {
+            loose.push_back({std::move(part), hollow});
             continue;
         }
         for (Ring& ring : part.rings) {
-            const bool taken = ring.IsHole();
-            const bool outline = taken == part.taken;
-            const bool hollow = outline || SizeOf(ring) > large;
-            loose.push_back({.rings = {}, .taken = taken, .hollow = hollow, .partial = true});
-            loose.back().rings.push_back(std::move(ring));
+            LoosePart& single = loose.emplace_back();
+            single.taken = ring.IsHole();
+            single.hollow = isLarge(ring);
+            single.partial = true;
+            single.rings.push_back(std::move(ring));
         }
     }
     return loose;
 }
 
-// The boxes with which the parts meet others. Sloping edges are cut to the given length, since the box of a long one
-// would hold half the board.
-std::vector<Contact> ContactsOf(const std::vector<Part>& parts, double length)
+// Adds boxes along the edges of a line. Long sloping edges are cut, since their boxes would hold half the board.
+void AddEdges(const Path& line, double size, std::uint32_t part, std::vector<Contact>& contacts)
+{
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        const ClipperLib::IntPoint& from = line[i];
+        const ClipperLib::IntPoint& to = line[(i + 1) % line.size()];
+        const double thickness = std::min(std::abs(to.X - from.X), std::abs(to.Y - from.Y));
+        const double pieces = std::clamp(std::ceil(thickness / size), 1.0, 1000.0);
+        for (double piece = 0; piece < pieces; ++piece) {
+            Extents box;
+            for (const double way : {piece / pieces, (piece + 1) / pieces})
+                box.Add(std::lerp(from.X, to.X, way), std::lerp(from.Y, to.Y, way), 1);
+            contacts.push_back({box, part});
+        }
+    }
+}
+
+// The boxes with which the parts meet others.
+std::vector<Contact> ContactsOf(const std::vector<LoosePart>& parts, double meanSize)
 {
     std::vector<Contact> contacts;
     for (std::uint32_t number = 0; number < parts.size(); ++number) {
-        if (!parts[number].hollow) {
-            Extents box;
-            for (const Ring& ring : parts[number].rings)
-                Add(box, ring.path);
-            contacts.push_back({box, number});
+        const std::vector<Ring>& rings = parts[number].rings;
+        if (parts[number].hollow) {
+            AddEdges(rings[0].path, meanSize, number, contacts);
             continue;
         }
-        const Path& line = parts[number].rings[0].path;
-        for (std::size_t i = 0; i < line.size(); ++i) {
-            const auto& from = line[i];
-            const auto& to = line[(i + 1) % line.size()];
-            const double slope = std::min(std::abs(to.X - from.X), std::abs(to.Y - from.Y));
-            const double pieces = std::clamp(std::ceil(slope / length), 1.0, 1000.0);
-            for (double piece = 0; piece < pieces; ++piece) {
-                Extents box;
-                for (const double way : {piece / pieces, (piece + 1) / pieces})
-                    box.Add(std::lerp(from.X, to.X, way), std::lerp(from.Y, to.Y, way), 1);
-                contacts.push_back({box, number});
-            }
-        }
+        Extents box;
+        for (const Ring& ring : rings)
+            Add(box, ring.path);
+        contacts.push_back({box, number});
     }
     return contacts;
 }
@@ -84,7 +104,8 @@ std::vector<Contact> ContactsOf(const std::vector<Part>& parts, double length)
 using Groups = std::vector<std::vector<std::uint32_t>>;
 
 // What the other groups count where a group lies. Since none of their lines comes between its parts, one point tells.
-std::vector<int> CountAround(const Groups& groups, const std::vector<Part>& parts, const std::vector<Contact>& contacts)
+std::vector<int> CountAround(const Groups& groups, const std::vector<LoosePart>& parts,
+                             const std::vector<Contact>& contacts)
 {
     std::vector<const Extents*> boxes(parts.size());
     for (const Contact& contact : contacts)
@@ -107,23 +128,23 @@ std::vector<int> CountAround(const Groups& groups, const std::vector<Part>& part
 }
 
 // Puts one part in the place of all complete ones that are added, or of all that are taken off.
-bool Condense(std::vector<Part>& parts, bool taken)
+bool Condense(std::vector<LoosePart>& parts, bool taken)
 {
-    const auto complete =
-        std::ranges::partition(parts, [taken](const Part& part) { return part.partial || part.taken != taken; });
-    if (complete.size() < 2)
+    const auto complete = std::partition(
+        parts.begin(), parts.end(), [taken](const LoosePart& part) { return part.partial || part.taken != taken; });
+    if (parts.end() - complete < 2)
         return false;
     std::vector<LineSet> sets;
-    for (Part& part : complete) {
+    for (auto part = complete; part != parts.end(); ++part) {
         LineSet& set = sets.emplace_back();
-        for (Ring& ring : part.rings) {
+        for (Ring& ring : part->rings) {
             Add(set.box, ring.path);
             set.lines.push_back(std::move(ring.path));
         }
     }
-    parts.erase(complete.begin(), complete.end());
+    parts.erase(complete, parts.end());
 
-    Part united = {.rings = {}, .taken = taken};
+    LoosePart united = {{{}, taken}};
     for (Path& path : Unite(sets)) {
         if (taken)
             ClipperLib::ReversePath(path);
@@ -134,9 +155,9 @@ bool Condense(std::vector<Part>& parts, bool taken)
 }
 
 // The borders of the copper in a group, where the other groups count so much.
-std::vector<Ring> Resolve(std::vector<Part> parts, int around)
+std::vector<Ring> Resolve(std::vector<LoosePart> parts, int around)
 {
-    const int taken = int(std::ranges::count(parts, true, &Part::taken));
+    const int taken = int(std::ranges::count(parts, true, &LoosePart::taken));
     const int added = int(parts.size()) - taken;
     const bool border = around - taken < 1 && around + added >= 1;
     if (!border)
@@ -149,7 +170,7 @@ std::vector<Ring> Resolve(std::vector<Part> parts, int around)
         return Resolve(std::move(parts), around);
 
     Paths lines;
-    for (Part& part : parts)
+    for (LoosePart& part : parts)
         for (Ring& ring : part.rings)
             lines.push_back(std::move(ring.path));
 
@@ -203,20 +224,20 @@ std::vector<Piece> Overlay(std::vector<Part> parts)
     std::erase_if(parts, [](const Part& part) { return part.rings.empty(); });
     if (parts.empty())
         return {};
-    const double size = MeanSize(parts);
-    parts = Loosen(std::move(parts), 20 * size);
-    const std::vector<Contact> contacts = ContactsOf(parts, size);
-    const Groups groups = GroupByContact(contacts, parts.size());
-    const std::vector<int> around = CountAround(groups, parts, contacts);
+    const double meanSize = MeanSize(parts);
+    std::vector<LoosePart> loose = Loosen(std::move(parts), meanSize);
+    const std::vector<Contact> contacts = ContactsOf(loose, meanSize);
+    const Groups groups = GroupByContact(contacts, loose.size());
+    const std::vector<int> around = CountAround(groups, loose, contacts);
 
     std::vector<Piece> pieces;
-    std::vector<Piece> hollow; // which can have holes from other groups
-    std::vector<Ring> otherHoles;
+    std::vector<Piece> hollow;    // they can have holes that belong to other groups
+    std::vector<Ring> otherHoles; // these
     for (std::size_t i = 0; i < groups.size(); ++i) {
-        std::vector<Part> group;
+        std::vector<LoosePart> group;
         for (const std::uint32_t part : groups[i])
-            group.push_back(std::move(parts[part]));
-        const bool isHollow = std::ranges::any_of(group, &Part::hollow);
+            group.push_back(std::move(loose[part]));
+        const bool isHollow = std::ranges::any_of(group, &LoosePart::hollow);
 
         std::vector<Piece> found;
         std::vector<Ring> holes;

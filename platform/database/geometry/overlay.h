@@ -21,10 +21,6 @@ struct Ring {
 struct Part {
     std::vector<Ring> rings;
     bool taken = false; // off the count
-    // Others may lie inside without touching it: it meets them with its edges, not with its whole box.
-    bool hollow = false;
-    // Other parts have the rest of its shape.
-    bool partial = false;
 };
 
 // An outline, followed by its holes.

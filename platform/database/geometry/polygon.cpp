@@ -1,6 +1,7 @@
 #include "platform/database/geometry/polygon.h"
 
 #include "platform/database/geometry/arc.h"
+#include "platform/database/geometry/outline.h"
 
 #include <cmath>
 #include <numbers>
@@ -51,12 +52,12 @@ bool IsFlat(const IntPoint& before, const IntPoint& corner, const IntPoint& afte
 
 } // namespace
 
-Path PolygonOf(const Figure& figure, bool hole)
+Path PolygonOf(const Figure& figure)
 {
     if (figure.type == EGeomType::Circle) {
         Figure polygon = figure;
         MakePolygon(polygon);
-        return PolygonOf(polygon, hole);
+        return PolygonOf(polygon);
     }
 
     const std::vector<Vertex>& line = figure.vertices;
@@ -76,7 +77,7 @@ Path PolygonOf(const Figure& figure, bool hole)
         const Arc arc(from, to);
         const double edges = EdgesOf(arc);
         const bool outwards = (arc.Sweep() < 0) == clockwise;
-        const bool beyond = outwards != hole;
+        const bool beyond = outwards != figure.hole;
         const double reach = beyond ? 1 / std::cos(arc.Sweep() / edges / 2) : 1;
         for (double edge = beyond ? 0.5 : 1; edge < edges; ++edge) {
             const SYS_DoublePoint point = arc.At(edge / edges);
@@ -87,6 +88,7 @@ Path PolygonOf(const Figure& figure, bool hole)
 
     // The end of an arc that goes on straight is no corner.
     Path polygon;
+    polygon.reserve(corners.size());
     for (std::size_t i = 0, count = corners.size(); i < count; ++i)
         if (!ends[i] || !IsFlat(corners[(i + count - 1) % count], corners[i], corners[(i + 1) % count]))
             polygon.push_back(corners[i]);
@@ -101,13 +103,7 @@ Figure Directed(Figure figure, bool hole)
     if (figure.type == EGeomType::Circle || IsClockwise(figure.vertices) == hole)
         return figure;
     figure.type = EGeomType::Polygon;
-    const std::vector<Vertex> line = figure.vertices;
-    const std::size_t count = line.size();
-    for (std::size_t i = 0; i < count; ++i) {
-        const Vertex& point = line[count - 1 - i];
-        const Vertex& way = line[(count - i) % count];
-        figure.vertices[i] = {point.x, point.y, way.arc, way.centreX, way.centreY, -way.radius};
-    }
+    figure.vertices = Reverse(figure.vertices);
     return figure;
 }
 

@@ -8,9 +8,9 @@ namespace qor_ns::SDBAIF {
 // How far the edges of a polygon may leave an arc.
 inline constexpr double ArcTolerance = 1000;
 
-// What a closed figure without a width encloses, as a counter-clockwise polygon. Its edges leave an arc only outwards,
-// and those of a hole only inwards: where two shapes touch, their polygons touch, too.
-Path PolygonOf(const Figure& figure, bool hole);
+// What a closed figure encloses, as a counter-clockwise polygon. Its edges leave an arc only outwards, and those of a
+// hole only inwards: where two shapes touch, their polygons touch, too.
+Path PolygonOf(const Figure& figure);
 
 // The figure as an outline, which runs counter-clockwise, or as a hole, which runs clockwise.
 Figure Directed(Figure figure, bool hole);

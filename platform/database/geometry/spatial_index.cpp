@@ -74,7 +74,8 @@ struct SpatialIndex::Content {
         std::vector<Entry> entries;
         entries.reserve(changes.size());
         for (const Change& change : changes)
-            entries.push_back(change.entry);
+            if (change.count > 0)
+                entries.push_back(change.entry);
         tree = Tree(entries);
     }
 

@@ -13,19 +13,24 @@ namespace qor_ns::SDBAIF {
 namespace {
 
 // What an area without a width encloses, or a hole. Only a line that crosses itself gives several rings.
-std::vector<Ring> RingsOf(Figure area, bool hole)
+std::vector<Ring> RingsOf(Figure area)
 {
-    const Path polygon = PolygonOf(area, hole);
+    Path polygon = PolygonOf(area);
+    const double size = ClipperLib::Area(polygon);
+    Paths paths;
+    if (IsConvex(polygon))
+        paths.push_back(std::move(polygon));
+    else
+        paths = Fill({std::move(polygon)}, ClipperLib::pftNonZero);
+
+    const bool simple = paths.size() == 1 && std::abs(ClipperLib::Area(paths[0]) - size) <= 1e-6 * size;
+    const bool hole = area.hole;
     std::vector<Ring> rings;
-    for (Path& path : IsConvex(polygon) ? Paths{polygon} : Fill({polygon}, ClipperLib::pftNonZero)) {
+    for (Path& path : paths) {
         if (hole)
             ClipperLib::ReversePath(path);
-        rings.push_back({std::move(path), {}});
+        rings.push_back({std::move(path), simple ? std::move(area) : Figure()});
     }
-
-    const double size = std::abs(ClipperLib::Area(polygon));
-    if (rings.size() == 1 && std::abs(std::abs(ClipperLib::Area(rings[0].path)) - size) <= 1e-6 * size)
-        rings[0].exact = std::move(area);
     return rings;
 }
 
@@ -39,7 +44,7 @@ void AddLine(std::vector<Part>& parts, Figure figure)
     if (!outline.empty()) {
         Part& part = parts.emplace_back();
         for (const Figure& area : outline)
-            std::ranges::move(RingsOf(area, area.hole), std::back_inserter(part.rings));
+            std::ranges::move(RingsOf(area), std::back_inserter(part.rings));
         return;
     }
 
@@ -75,14 +80,13 @@ void AddFigures(std::vector<Part>& parts, Geometry figures)
             else
                 figure = outline[0];
         }
-        const bool hollow = hasHoles && !figure.hole;
-        area.push_back({.rings = RingsOf(figure, figure.hole), .taken = figure.hole, .hollow = hollow});
+        area.push_back({RingsOf(figure), figure.hole});
     }
     if (!hasHoles)
         std::ranges::move(area, std::back_inserter(parts));
     else
         for (Piece& piece : Overlay(std::move(area)))
-            parts.push_back({.rings = std::move(piece)});
+            parts.push_back({std::move(piece)});
 }
 
 std::vector<Part> PartsOf(const Geometry& shape)
@@ -123,7 +127,7 @@ Geometry Subtract(const Geometry& shape, const std::vector<Geometry>& cutters)
 {
     std::vector<Part> parts;
     for (Piece& piece : Overlay(PartsOf(shape)))
-        parts.push_back({.rings = std::move(piece), .hollow = true});
+        parts.push_back({std::move(piece)});
     for (const Geometry& cutter : cutters)
         for (Part& part : PartsOf(cutter)) {
             part.taken = true;

@@ -8,8 +8,8 @@ namespace qor_ns::SDBAIF {
 // edge are one piece, and two if only their corners touch.
 //
 // A line covers what a round pen of its width draws, and a filled figure grows by half of its width. A closed line
-// without a width is the border of an area. Where shapes overlap, arcs become straight pieces that leave them by at
-// most 1,000 units.
+// without a width is the border of an area. Outlines and holes that meet no others keep their arcs; elsewhere these
+// become straight pieces, which leave them by at most 1,000 units.
 std::vector<Geometry> Unite(const std::vector<Geometry>& shapes);
 
 // What the cutters leave of the shape: outlines, each followed by its holes.

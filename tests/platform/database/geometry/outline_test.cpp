@@ -1,4 +1,4 @@
-#include "platform/database/geometry/arc.h"
+#include "tests/platform/database/geometry/cover.h"
 #include "tests/platform/database/geometry/figures.h"
 
 #include <cmath>
@@ -17,48 +17,6 @@ Geometry OutlineOf(const Geometry& geometry, double extraWidth = 0)
     EXPECT_TRUE(GetGeomEngine()->CreateWidthIterator(outline.Receive(), iterator.get(), extraWidth));
     return ReadGeometry(*outline);
 }
-
-// Tells for any point what a geometry covers, from its lines alone.
-class Cover {
-public:
-    explicit Cover(const Geometry& geometry)
-    {
-        for (const Figure& figure : geometry) {
-            m_figures.push_back(Straighten(figure, 1));
-            m_figures.back().filled = figure.IsArea();
-        }
-    }
-
-    // How far the point lies outside, negative inside.
-    double Distance(SYS_DoublePoint point) const
-    {
-        double distance = INFINITY;
-        bool inside = false;
-        for (const Figure& figure : m_figures) {
-            double line = INFINITY;
-            const auto& vertices = figure.vertices;
-            for (std::size_t i = 0; i + !figure.closed < vertices.size(); ++i) {
-                const Vertex &from = vertices[i], &to = vertices[(i + 1) % vertices.size()];
-                line = std::min(line, DistanceToSide(point, from, to));
-                inside ^= figure.filled && (from.y > point.y) != (to.y > point.y) &&
-                          point.x < from.x + (point.y - from.y) / (to.y - from.y) * (to.x - from.x);
-            }
-            distance = std::min(distance, line - figure.Margin());
-        }
-        return inside ? -std::abs(distance) : distance;
-    }
-
-private:
-    static double DistanceToSide(SYS_DoublePoint point, const Vertex& from, const Vertex& to)
-    {
-        const double x = to.x - from.x, y = to.y - from.y, length = x * x + y * y;
-        const double way = length ? ((point.x - from.x) * x + (point.y - from.y) * y) / length : 0;
-        const double part = std::clamp(way, 0.0, 1.0);
-        return std::hypot(from.x + part * x - point.x, from.y + part * y - point.y);
-    }
-
-    Geometry m_figures;
-};
 
 } // namespace
 

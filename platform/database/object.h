@@ -85,6 +85,11 @@ public:
     // matter: without it, the first parent's children are walked.
     virtual iDBObject* GetNextPeer(const DBUID* /*id*/, const iDBObject* /*parent*/ = nullptr) const { return nullptr; }
     virtual iDBObject* GetPrevPeer(const DBUID* /*id*/, const iDBObject* /*parent*/ = nullptr) const { return nullptr; }
+    // Whether the peer comes after this object.
+    virtual bool IsBefore(const DBUID* /*id*/, const iDBObject* /*peer*/, const iDBObject* /*parent*/ = nullptr) const
+    {
+        return false;
+    }
 
     // The one shape. Setting it replaces the old one; three nulls remove it.
     virtual bool GetShape(iGeomIter** /*shape*/, iGeomLayer** /*layer*/ = nullptr) const { return false; }
@@ -149,6 +154,9 @@ public:
 // The root of one design's objects.
 class iDatabase : public iDBObject, public iIDSet, public SCL::iRefCounted {
 public:
+    // Gives the id the number of its key, if that has one.
+    virtual bool FindID(DBUID* id) const = 0;
+
     virtual iDBObject* Create(const DBUID* type) = 0;
     // Deletes every object.
     virtual void Clear() = 0;

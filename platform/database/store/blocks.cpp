@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstring>
 #include <sanitizer/asan_interface.h>
 
 namespace qor_ns::SDBAIF {
@@ -29,9 +30,8 @@ Blocks::Class Blocks::ClassOf(std::size_t size)
 
 std::size_t Blocks::Room(std::size_t size)
 {
-    if (size <= Largest)
-        return ClassOf(size).room;
-    return (size + size / 4 + Space::PageSize - 1) / Space::PageSize * Space::PageSize;
+    const std::size_t room = ClassOf(size).room;
+    return size <= Largest ? room : (room + Space::PageSize - 1) / Space::PageSize * Space::PageSize;
 }
 
 Blocks::Number Blocks::Take(std::size_t size)
@@ -68,6 +68,18 @@ void Blocks::Give(Number block, std::size_t size)
     *Space::At<Number>(block) = m_free[which.index];
     m_free[which.index] = block;
     ASAN_POISON_MEMORY_REGION(Space::At<char>(block), which.room);
+}
+
+Blocks::Number Blocks::Resize(Number block, std::size_t oldSize, std::size_t size)
+{
+    if (block && size && Room(oldSize) == Room(size))
+        return block;
+    const Number resized = size ? Take(size) : 0;
+    if (block && size)
+        std::memcpy(Space::At<char>(resized), Space::At<char>(block), std::min(oldSize, size));
+    if (block)
+        Give(block, oldSize);
+    return resized;
 }
 
 } // namespace qor_ns::SDBAIF

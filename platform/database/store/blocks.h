@@ -20,8 +20,10 @@ public:
 
     Number Take(std::size_t size);
     void Give(Number block, std::size_t size);
+    // Keeps what fits, and moves it only when the room changes. 0 stands for no block, and has no size.
+    Number Resize(Number block, std::size_t oldSize, std::size_t size);
 
-    // What fits into a block that was taken with this size.
+    // What fits into a block of this size: the same for all sizes between the last smaller room and this one.
     static std::size_t Room(std::size_t size);
 
 private:

@@ -13,16 +13,9 @@ std::size_t SizeOf(std::string_view bytes)
 
 void Store(Blocks& blocks, Space::Number& slot, std::string_view bytes)
 {
-    const std::size_t size = SizeOf(bytes);
-    const std::size_t oldSize = slot ? SizeOf(At(slot)) : 0;
-    if (slot && (bytes.empty() || Blocks::Room(size) != Blocks::Room(oldSize))) {
-        blocks.Give(slot, oldSize);
-        slot = 0;
-    }
-    if (bytes.empty())
-        return;
+    slot = blocks.Resize(slot, slot ? SizeOf(At(slot)) : 0, bytes.empty() ? 0 : SizeOf(bytes));
     if (!slot)
-        slot = blocks.Take(size);
+        return;
     char* block = Space::At<char>(slot);
     const std::uint32_t length = std::uint32_t(bytes.size());
     *block++ = char(bytes.size() < Long ? length : Long);

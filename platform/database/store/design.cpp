@@ -35,6 +35,13 @@ bool Design::AssignID(DBUID* id, bool /*reserved*/)
     return id && id->id >= 0;
 }
 
+bool Design::FindID(DBUID* id) const
+{
+    if (id)
+        id->id = Schema::Number(id->key, false);
+    return id && id->id >= 0;
+}
+
 iDBObject* Design::Create(const DBUID* type)
 {
     if (!type || !Schema::Knows(type->id))
@@ -132,7 +139,6 @@ void Design::Remove(Object& object)
     }
 
     Population& population = object.Type();
-    Tell(population.Type(), iWatcher::EChange::Removed, object);
     population.Names().Remove(object);
     population.UIDs().Remove(object);
     object.LeaveLayer();
@@ -140,6 +146,7 @@ void Design::Remove(Object& object)
         m_attachments.erase(object.Number());
     object.ReleaseFields();
     population.Remove(object);
+    Tell(population.Type(), iWatcher::EChange::Removed, object);
 }
 
 void Design::NoteChildType(int relation, int type)
@@ -157,25 +164,31 @@ void Design::Send(Object& object, const SCL::iEventMask* mask, int event)
         object.Type().Events().Notify(event, static_cast<iDBObject*>(&object), const_cast<SCL::iEventMask*>(mask));
 }
 
+// Watchers may come and go while others are told.
 void Design::Tell(int id, iWatcher::EChange change, Object& object, Object* parent)
 {
-    if (m_watchers.empty())
+    const auto found = m_watchers.find(id);
+    if (found == m_watchers.end())
         return;
-    const auto watchers = m_watchers.find(id);
-    if (watchers == m_watchers.end())
-        return;
-    for (iWatcher* watcher : watchers->second)
-        watcher->OnChange(change, Schema::Of(id).record, &object, parent);
+    const auto stillWatches = [&](iWatcher* watcher) {
+        const auto left = m_watchers.find(id);
+        return left != m_watchers.end() && std::ranges::count(left->second, watcher);
+    };
+    const std::vector<iWatcher*> watchers = found->second;
+    for (iWatcher* watcher : watchers)
+        if (stillWatches(watcher))
+            watcher->OnChange(change, Schema::Of(id).record, &object, parent);
 }
 
 void Design::TellOfChange(Object& object)
 {
+    std::vector<std::pair<int, Object*>> parents;
+    for (const auto& [id, watchers] : m_watchers)
+        if (iDBObject* parent = object.GetParent(Schema::Of(id).record))
+            parents.emplace_back(id, static_cast<Object*>(parent));
     Tell(object.Type().Type(), iWatcher::EChange::Changed, object);
-    for (const auto& [id, watchers] : m_watchers) {
-        const DBUID* const relation = Schema::Of(id).record;
-        if (Object* parent = static_cast<Object*>(object.GetParent(relation)))
-            Tell(id, iWatcher::EChange::Changed, object, parent);
-    }
+    for (const auto& [id, parent] : parents)
+        Tell(id, iWatcher::EChange::Changed, object, parent);
 }
 
 iDBObject* Design::GetByUID(const DBUID* type, std::int64_t uid) const

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "platform/database/schema.h"
 #include "platform/database/store/child_names.h"
 #include "platform/database/store/population.h"
+#include "platform/database/store/schema.h"
 #include "platform/database/store/stackup.h"
 
 #include <map>
@@ -48,6 +48,7 @@ public:
     void NoteChildType(int relation, int type);
 
     bool AssignID(DBUID* id, bool reserved) override;
+    bool FindID(DBUID* id) const override;
     iDBObject* Create(const DBUID* type) override;
     void Clear() override;
     iDBObject* GetByUID(const DBUID* type, std::int64_t uid) const override;

@@ -368,6 +368,19 @@ iDBObject* Object::GetPrevPeer(const DBUID* id, const iDBObject* parent) const
     return relation.Previous(*this, From(parent));
 }
 
+bool Object::IsBefore(const DBUID* id, const iDBObject* peer, const iDBObject* parent) const
+{
+    const Object* const other = From(peer);
+    if (!other)
+        return false;
+    const Relation relation(id);
+    if (relation.IsType())
+        return CreatedBefore()(Number(), other->Number());
+    const ParentLink* const link = relation.LinkTo(*this, From(parent));
+    const ParentLink* const otherLink = relation.LinkTo(*other, From(parent));
+    return link && otherLink && link->place < otherLink->place;
+}
+
 void Object::GetEventMask(const DBUID* const* ids, SCL::iEventMask& mask) const
 {
     while (ids && *ids)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/database/schema.h"
+#include "platform/database/store/schema.h"
 
 #include <cstring>
 #include <string_view>
@@ -146,6 +146,7 @@ public:
     iDBObject* GetByName(const DBUID* relation, const char* name) const override;
     iDBObject* GetNextPeer(const DBUID* id, const iDBObject* parent) const override;
     iDBObject* GetPrevPeer(const DBUID* id, const iDBObject* parent) const override;
+    bool IsBefore(const DBUID* id, const iDBObject* peer, const iDBObject* parent) const override;
 
     bool GetShape(iGeomIter** shape, iGeomLayer** layer) const override;
     bool SetShape(iInputGeomIter* shape, iGeomLayer* layer, const DBUID* key) override;

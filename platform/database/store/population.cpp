@@ -1,7 +1,7 @@
 #include "platform/database/store/population.h"
 
-#include "platform/database/schema.h"
 #include "platform/database/store/design.h"
+#include "platform/database/store/schema.h"
 
 #include <algorithm>
 

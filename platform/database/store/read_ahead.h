@@ -39,7 +39,8 @@ inline void FromChild(const Children& children, std::uint32_t place)
     constexpr std::uint32_t Ahead = 8;
     if (const Object* child = children.At(place + 2 * Ahead)) {
         FetchObject(child);
-        FetchParents(*children.At(place + Ahead));
+        if (const Object* nearer = children.At(place + Ahead))
+            FetchParents(*nearer);
     }
 }
 

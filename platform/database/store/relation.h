@@ -1,8 +1,8 @@
 #pragma once
 
-#include "platform/database/schema.h"
 #include "platform/database/store/children.h"
 #include "platform/database/store/population.h"
+#include "platform/database/store/schema.h"
 
 namespace qor_ns::SDBAIF {
 

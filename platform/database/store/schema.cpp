@@ -1,4 +1,4 @@
-#include "platform/database/schema.h"
+#include "platform/database/store/schema.h"
 
 #include <mutex>
 #include <string>

@@ -25,7 +25,7 @@ public:
         if (block)
             std::memcpy(m_short, &block, sizeof block);
         else
-            std::memcpy(m_short, text.data(), text.size());
+            text.copy(m_short, text.size());
         m_length = block ? InBlock : std::uint8_t(text.size());
     }
 

@@ -1,0 +1,100 @@
+#include "platform/database/container.h"
+
+using namespace qor_ns;
+using namespace qor_ns::SDBAIF;
+
+namespace SYSDB::External {
+
+cDBContainer::cDBContainer(Object* object, const DBUID* id)
+    : m_id(id), m_root(object ? object->GetDatabase() : nullptr), m_isRoot(object && object == m_root.get())
+{
+    m_object.SetHandle(object);
+}
+
+cDBContainer::~cDBContainer()
+{
+    if (m_watching)
+        m_root->Unwatch(m_id, this);
+}
+
+std::int64_t cDBContainer::GetSize()
+{
+    return m_object.IsValid() ? m_object.GetHandle()->GetCount(m_id) : 0;
+}
+
+bool cDBContainer::Show(SCL::iHandle& handle, Object* object) const
+{
+    handle.Attach(object, nullptr, nullptr);
+    return object;
+}
+
+bool cDBContainer::GetHandleAt(std::int64_t position, SCL::iHandle& handle)
+{
+    return Show(handle, m_object.IsValid() ? m_object.GetHandle()->GetChild(m_id, position) : nullptr);
+}
+
+bool cDBContainer::GetNextHandle(SCL::iHandle& handle)
+{
+    Object* const object = static_cast<Object*>(static_cast<void*>(handle));
+    return object ? Show(handle, object->GetNextPeer(m_id, m_object.GetHandle())) : GetHandleAt(0, handle);
+}
+
+bool cDBContainer::FindHandle(void* object)
+{
+    const auto* const sought = static_cast<const Object*>(object);
+    if (!sought || !m_object.IsValid())
+        return false;
+    if (m_isRoot)
+        return sought->GetDatabase() == m_root.get() && sought->GetTypeID()->id == m_id->id;
+    return m_object.GetHandle()->IsIncluded(m_id, sought) > 0;
+}
+
+bool cDBContainer::AddHandle(void* object)
+{
+    return !m_isRoot && m_object.IsValid() && m_object.GetHandle()->Include(m_id, static_cast<Object*>(object)) > 0;
+}
+
+bool cDBContainer::RemoveHandle(void* object)
+{
+    if (!FindHandle(object))
+        return false;
+    if (m_isRoot)
+        static_cast<Object*>(object)->Delete();
+    else
+        m_object.GetHandle()->Exclude(m_id, static_cast<Object*>(object));
+    return true;
+}
+
+void cDBContainer::Clear()
+{
+    for (cHandle first; GetHandleAt(0, first);)
+        RemoveHandle(first.GetHandle());
+}
+
+void cDBContainer::AddListener(SCL::iListener* listener, const SCL::iEventMask* mask, SCL::iHandleUpdater* updater)
+{
+    if (!m_watching && m_root) {
+        m_root->Watch(m_id, this);
+        m_watching = true;
+    }
+    tEvent::AddListener(listener, mask, updater);
+}
+
+bool cDBContainer::IsLessThan(void* a, void* b) const
+{
+    return static_cast<const Object*>(a)->IsBefore(m_id, static_cast<const Object*>(b), m_object.GetHandle());
+}
+
+void cDBContainer::OnChange(EChange change, const DBUID*, Object* object, Object* parent)
+{
+    // What several parents hold changes under all of them.
+    const bool isOwn = m_isRoot || (change == EChange::Changed ? FindHandle(object) : parent == m_object.GetHandle());
+    if (!isOwn)
+        return;
+    const EEvent event = change == EChange::Added     ? ElementAdded
+                         : change == EChange::Removed ? ElementRemoved
+                                                      : ElementChanged;
+    Notify(event, object);
+}
+
+} // namespace SYSDB::External

@@ -1,5 +1,6 @@
 #include "generator/reader.h"
 #include "generator/totals.h"
+#include "generator/writers.h"
 
 #include <exception>
 #include <iostream>
@@ -7,12 +8,16 @@
 
 int main(int argc, char** argv)
 {
-    if (argc != 3 || std::string_view(argv[1]) != "--check") {
-        std::cerr << "usage: sdb-generate --check <schema folder>\n";
+    if (argc != 3) {
+        std::cerr << "usage: sdb-generate <schema folder> <output folder>\n"
+                     "       sdb-generate --check <schema folder>\n";
         return 2;
     }
     try {
-        generator::writeTotals(generator::read(generator::load(argv[2])), std::cout);
+        if (std::string_view(argv[1]) == "--check")
+            generator::writeTotals(generator::read(generator::load(argv[2])), std::cout);
+        else
+            generator::write(generator::write(generator::read(generator::load(argv[1]))), argv[2]);
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';
         return 1;

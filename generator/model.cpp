@@ -30,6 +30,25 @@ const Property* Type::property(std::string_view name) const
     return find(properties, name);
 }
 
+std::vector<const Relation*> Type::relations() const
+{
+    std::vector<const Relation*> all;
+    for (const Relation& relation : children)
+        all.push_back(&relation);
+    for (const Parent& line : parents)
+        if (line.relation->isSecondEndOf(*this))
+            all.push_back(line.relation);
+    return all;
+}
+
+bool Type::replaces(std::string_view operation) const
+{
+    const Property* const name = property("Name");
+    if (name && name->qualifier && (operation == "SetName" || operation == "GetShortName"))
+        return true;
+    return std::ranges::any_of(rules, [&](const Rule& rule) { return rule.isMember() && rule.operation == operation; });
+}
+
 const Type* Model::type(std::string_view name) const
 {
     return find(types, name);

@@ -77,6 +77,8 @@ struct Relation {
     bool hasOperations() const { return form != Form::SecondEnd || parent != children.front(); }
     // What a query for the relation's child type answers: null unless that type knows the relation too.
     const Type* knownChild() const;
+    // Whether it is the type's end of a link that another type states.
+    bool isSecondEndOf(const Type& type) const { return form == Form::SecondEnd && parent == &type; }
 };
 
 // A getter through which an object reads its parent in a relation.
@@ -94,6 +96,11 @@ struct Rule {
     std::string operation;
     std::string declaration;
     std::string text;
+
+    // What is declared so is a function beside the concrete handle. Everything else is a member of it, or of a loader.
+    static constexpr std::string_view Function = "extern ";
+    bool isFunction() const { return declaration.starts_with(Function); }
+    bool isMember() const { return !declaration.empty() && !isFunction() && operation.find("::") == std::string::npos; }
 };
 
 struct Type {
@@ -122,6 +129,10 @@ struct Type {
     std::optional<Relation> secondEnd;
 
     const Property* property(std::string_view name) const;
+    // All in which objects of the type hold others: those that it states, then the second ends of links.
+    std::vector<const Relation*> relations() const;
+    // Whether the concrete handle has an operation of its own in place of the generated one.
+    bool replaces(std::string_view operation) const;
     bool isNamed() const { return property("Name"); }
     bool hasGeometry() const { return hasShape || !composite.empty(); }
 };

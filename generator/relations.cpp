@@ -143,11 +143,15 @@ void joinRelations(Draft& draft, const Line& line)
 void findComposite(Draft& draft, const Line& line)
 {
     Type& type = draft.owner(line);
+    auto last = type.children.begin();
     for (const std::string& name : split(line.value("composite"), ',')) {
         const auto relation = std::ranges::find(type.children, name, &Relation::name);
         if (relation == type.children.end())
             line.refuse("there is no relation '" + name + "'");
+        if (relation < last)
+            line.refuse("'" + name + "' stands in another order than the child lines");
         type.composite.push_back(&*relation);
+        last = relation;
     }
 }
 

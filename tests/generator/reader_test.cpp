@@ -61,6 +61,8 @@ TEST(WrongSchema, IsRefusedWithPlaceAndReason)
         {"Pin", "type Pin section=3", "1: section 3 stands where the order of the types has 2"},
         {"Pin", "type Pin section=2,half", "1: a section can be full or empty, but not 'half'"},
         {"Pin", "type Pin composite=Net", "1: there is no relation 'Net'"},
+        {"Pin", "type Pin composite=Net,Test\nchild Test\nchild Net",
+         "1: 'Test' stands in another order than the child lines"},
         {"Pin", "type Via", "1: 'Via' is not the name of its file"},
         {"Pin", "type Pin\nparent Test", "2: no relation 'Test.Pin' holds 'Pin'"},
         {"Pin", "type Pin\nparent Test relation=Test.Net", "2: no relation 'Test.Net' holds 'Pin'"},

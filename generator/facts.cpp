@@ -1,0 +1,213 @@
+#include "generator/layout.h"
+#include "generator/words.h"
+#include "generator/writers.h"
+
+#include <algorithm>
+
+namespace generator {
+
+namespace {
+
+// Members that differ from what they are without being named.
+class Row {
+public:
+    void add(const std::string& member, const std::string& value) { m_members.push_back("." + member + " = " + value); }
+    void text(const std::string& member, const std::string& value) { add(member, "\"" + value + "\""); }
+    void flag(const std::string& member, bool value, bool usual = false)
+    {
+        if (value != usual)
+            add(member, value ? "true" : "false");
+    }
+    std::string line() const { return fill("    {", m_members, ",", "},", "     ") + "\n"; }
+    const std::vector<std::string>& members() const { return m_members; }
+
+private:
+    std::vector<std::string> m_members;
+};
+
+std::string kindName(Kind kind)
+{
+    switch (kind) {
+    case Kind::Bool:
+        return "Kind::Bool";
+    case Kind::Flag:
+        return "Kind::Flag";
+    case Kind::Int:
+    case Kind::Ints:
+        return "Kind::Int";
+    case Kind::Short:
+        return "Kind::Short";
+    case Kind::Double:
+        return "Kind::Double";
+    case Kind::Text:
+        return "Kind::Text";
+    case Kind::Enum:
+        return "Kind::Enum";
+    case Kind::Int64:
+        return "Kind::Int64";
+    case Kind::Measure:
+        return "Kind::Measure";
+    case Kind::DMeasure:
+        return "Kind::DMeasure";
+    case Kind::Angle:
+        return "Kind::Angle";
+    case Kind::Point:
+        return "Kind::Point";
+    case Kind::IPoint:
+    case Kind::Points:
+        return "Kind::IPoint";
+    case Kind::Uid:
+        return "Kind::Uid";
+    }
+    return {};
+}
+
+std::string factsOf(const Type& type)
+{
+    return "&" + generatedClass(type) + "::Facts";
+}
+
+std::string propertyRow(const Type& type, const Property& property)
+{
+    Row row;
+    row.text("name", property.name);
+    row.add("id", "&" + schemaId(type, property));
+    row.add("kind", kindName(property.kind));
+    row.flag("isIndexed", property.kind == Kind::Points || property.kind == Kind::Ints);
+    if (property.enumeration) {
+        row.text("enumeration", property.enumeration->name);
+        row.add("names", property.enumeration->name + "Strings");
+    }
+    if (!property.initial.empty())
+        row.add("initial", property.initial);
+    if (!property.unit.empty())
+        row.add("unit", "&SUM::" + property.unit);
+    if (property.code)
+        row.add("code", std::to_string(*property.code));
+    row.flag("isStored", property.storage == Property::Storage::Kept, true);
+    row.flag("hasSetter", property.storage != Property::Storage::Computed, true);
+    row.flag("hasNode", property.hasNode, true);
+    row.flag("hasItem", property.hasItem, true);
+    const std::string object = "As<" + concreteClass(type) + ">(handle).";
+    if (type.replaces(property.getter))
+        row.add("get", "[](const Handle& handle) { return Pack(" + object + property.getter + "()); }");
+    if (type.replaces("Set" + property.name))
+        row.add("set", "[](Handle& handle, const Value& value) -> bool { return " + object + "Set" + property.name +
+                           "(Unpack<" + valueType(property) + ">(value)); }");
+    return row.line();
+}
+
+std::string formName(Relation::Form form)
+{
+    switch (form) {
+    case Relation::Form::Plain:
+        return "ChildFacts::Form::Plain";
+    case Relation::Form::Single:
+        return "ChildFacts::Form::Single";
+    case Relation::Form::Indexed:
+        return "ChildFacts::Form::Indexed";
+    case Relation::Form::FirstEnd:
+        return "ChildFacts::Form::FirstEnd";
+    case Relation::Form::SecondEnd:
+        return "ChildFacts::Form::SecondEnd";
+    }
+    return {};
+}
+
+// Calls the concrete handles' operation on a relation.
+std::string byHand(const Type& type, const std::string& operation, const Relation& relation)
+{
+    return "[](Handle& parent, Handle& child) { auto object = As<" + concreteClass(*relation.children.front()) +
+           ">(child); As<" + concreteClass(type) + ">(parent)." + operation + relation.name + "(object); }";
+}
+
+std::string childRow(const Type& type, const Relation& relation)
+{
+    std::string types;
+    for (const Type* child : relation.children)
+        types += (types.empty() ? "" : ", ") + generatedClass(*child);
+
+    Row row;
+    row.text("name", relation.name);
+    row.add("id", "&" + schemaId(relation));
+    if (relation.isCounted())
+        row.add("count", "&" + schemaId(relation) + "Count");
+    if (relation.form != Relation::Form::Plain)
+        row.add("form", formName(relation.form));
+    row.add("types", "TypesOf<" + types + ">");
+    if (relation.link) {
+        const Relation& firstEnd = *relation.link->firstEnd;
+        row.add("link", factsOf(*relation.link));
+        row.add("farEnd", "&" + schemaId(&relation == &firstEnd ? *relation.link->secondEnd : firstEnd));
+    }
+    row.flag("isShared", relation.shared);
+    row.flag("isOwned", relation.owned);
+    row.flag("addsGeometry", std::ranges::count(type.composite, &relation) > 0);
+    if (relation.joinedWith && relation.joinedWith != &relation)
+        row.add("joinedWith", "&" + schemaId(*relation.joinedWith));
+    for (const std::string operation : {"Include", "Exclude"})
+        if (type.replaces(operation + relation.name))
+            row.add(operation == "Include" ? "include" : "exclude", byHand(type, operation, relation));
+    return row.line();
+}
+
+std::string parentRow(const Type& type, const Parent& parent)
+{
+    Row row;
+    row.text("getter", parent.getter);
+    if (parent.type)
+        row.add("type", factsOf(*parent.type));
+    row.add("relation", "&" + schemaId(*parent.relation));
+    if (parent.relation->isSecondEndOf(type))
+        row.add("link", factsOf(*parent.relation->link));
+    if (!parent.item.empty())
+        row.text("item", parent.item);
+    row.flag("isItemReadOnly", parent.isItemReadOnly);
+    return row.line();
+}
+
+std::string table(const std::string& kind, const std::string& name, const std::string& rows)
+{
+    return rows.empty() ? "" : "static constexpr " + kind + " " + name + "[] = {\n" + rows + "};\n\n";
+}
+
+} // namespace
+
+std::string writeFacts(const Type& type)
+{
+    std::string properties, children, parents;
+    for (const Property& property : type.properties)
+        properties += propertyRow(type, property);
+    for (const Relation* relation : type.relations())
+        children += childRow(type, *relation);
+    for (const Parent& parent : type.parents)
+        parents += parentRow(type, parent);
+
+    Row facts;
+    facts.text("name", type.name);
+    facts.add("id", "&" + schemaId(type));
+    if (type.code)
+        facts.add("code", std::to_string(*type.code));
+    if (type.section)
+        facts.add("section", std::to_string(type.section));
+    if (type.saves == Type::Saves::Full)
+        facts.add("saves", "TypeFacts::Saves::OnlyInFull");
+    if (type.saves == Type::Saves::None)
+        facts.add("saves", "TypeFacts::Saves::Nothing");
+    facts.flag("isNamed", type.isNamed());
+    facts.flag("hasUID", type.hasUid);
+    facts.flag("hasShape", type.hasShape);
+    facts.add("properties", "properties");
+    if (!children.empty())
+        facts.add("children", "children");
+    if (!parents.empty())
+        facts.add("parents", "parents");
+    facts.add("makeHandle", "MakeHandle<" + concreteClass(type) + ">");
+
+    return table("PropertyFacts", "properties", properties) + table("ChildFacts", "children", children) +
+           table("ParentFacts", "parents", parents) +
+           fill("constinit const TypeFacts " + generatedClass(type) + "::Facts{", facts.members(), ",", "};", "    ") +
+           "\n";
+}
+
+} // namespace generator

@@ -1,0 +1,244 @@
+#include "schema/common/exchange_loader.h"
+
+#include "core/database.h"
+#include "core/input_geometry.h"
+#include "schema/common/exchange_table.h"
+
+using namespace qor_ns;
+
+namespace sdb {
+
+namespace {
+
+// Names an object in the log as its concrete handle does.
+SYS_String LogString(const TypeFacts& type, iDBObject* object)
+{
+    const std::unique_ptr<Handle> handle(type.makeHandle());
+    handle->SetHandle(object);
+    return handle->GetLogString();
+}
+
+} // namespace
+
+iDBObject* FindOrCreate(const TypeFacts& type, std::int64_t uid, const SDB_Database& database)
+{
+    SDBAIF::iDatabase* const root = database.GetObject();
+    if (iDBObject* present = root->GetByUID(type.id, uid))
+        return present;
+    iDBObject* const made = root->Create(type.id);
+    made->SetUID(uid);
+    made->SetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, false);
+    return made;
+}
+
+int ExchangeLoader::OnAddObject(DVQ_UID uid)
+{
+    if (m_current.FindByUID(uid.id, m_database)) {
+        if (DBG::LoggingStarted())
+            DBG::LogMessage("DVQ Loader: Warning: Adding existing object (%s)", m_current.GetLogString().c_str());
+        return Refused;
+    }
+    m_current.SetHandle(FindOrCreate(m_current.GetFacts(), uid.id, *m_database));
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("DVQ Loader: Object created (%s)", m_current.GetLogString().c_str());
+    return Accepted;
+}
+
+int ExchangeLoader::OnDeleteObject(DVQ_UID uid)
+{
+    const char* const type = m_current.GetFacts().id->key;
+    if (!m_current.FindByUID(uid.id, m_database)) {
+        if (DBG::LoggingStarted())
+            DBG::LogMessage("DVQ Loader: Deleting nonexisting object (%s UID %lld)", type,
+                            static_cast<long long>(uid.id));
+        return Refused;
+    }
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("DVQ Loader: Object deleted (%s)", m_current.GetLogString().c_str());
+    m_current.Delete();
+    return Accepted;
+}
+
+int ExchangeLoader::OnModifyObject(DVQ_UID uid)
+{
+    if (!m_current.FindByUID(uid.id, m_database) && !m_database->IsOwnedType(uid.type)) {
+        if (DBG::LoggingStarted())
+            DBG::LogMessage("DVQ Loader: Modifying nonexisting object (%s UID %lld)", m_current.GetFacts().id->key,
+                            static_cast<long long>(uid.id));
+        return OnAddObject(uid);
+    }
+    // An owned type is made only by its owner: a missing object of it leaves none current.
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("DVQ Loader: Modifying existing object (%s)", m_current.GetLogString().c_str());
+    return Accepted;
+}
+
+int ExchangeLoader::OnEndObjectUpdate()
+{
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("DVQ Loader: End object update");
+    m_current.Invalidate();
+    return Accepted;
+}
+
+// The property that took the value, for the log line; null when there is nothing to log.
+template <class V> const PropertyFacts* ExchangeLoader::Store(std::int16_t code, Kind kind, const V& value)
+{
+    const PropertyFacts* const property =
+        m_current.IsValid() ? ExchangeTable::Of(m_current.GetFacts()).Property(code, kind) : nullptr;
+    if (!property)
+        return nullptr;
+    m_current.Assign(*property, value);
+    return DBG::LoggingStarted() ? property : nullptr;
+}
+
+// An enumeration may come in a number of any size.
+int ExchangeLoader::StoreNumber(std::int16_t code, Kind kind, std::int32_t value, const char* kindName)
+{
+    if (const PropertyFacts* property = Store(code, Kind::Enum, value))
+        DBG::LogMessage("  %s -> (%s)%d", property->name, property->enumeration, value);
+    const PropertyFacts* const property = kind == Kind::Short ? Store(code, kind, std::int16_t(value))
+                                          : kind == Kind::Int ? Store(code, kind, value)
+                                                              : nullptr;
+    if (property)
+        DBG::LogMessage("  %s -> (%s)%d", property->name, kindName, value);
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeChar(std::int16_t code, char value)
+{
+    return StoreNumber(code, Kind::Enum, static_cast<signed char>(value), "");
+}
+int ExchangeLoader::OnSetAttributeShort(std::int16_t code, std::int16_t value)
+{
+    return StoreNumber(code, Kind::Short, value, "short");
+}
+int ExchangeLoader::OnSetAttributeLong(std::int16_t code, std::int32_t value)
+{
+    return StoreNumber(code, Kind::Int, value, "int");
+}
+
+int ExchangeLoader::OnSetAttributeString(std::int16_t code, const char* value)
+{
+    const SYS_String text(value);
+    if (const PropertyFacts* property = Store(code, Kind::Text, text))
+        DBG::LogMessage("  %s -> '%s'", property->name, text.c_str());
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeDouble(std::int16_t code, double value)
+{
+    Store(code, Kind::Double, value);
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributePoint(std::int16_t code, DVQ_Point value)
+{
+    if (const PropertyFacts* property = Store(code, Kind::Point, value))
+        DBG::LogMessage("  %s -> (%d, %d)", property->name, value.x, value.y);
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeDateTime(std::int16_t, const char*)
+{
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeBool(std::int16_t code, bool value)
+{
+    if (const PropertyFacts* property = Store(code, Kind::Bool, value))
+        DBG::LogMessage("  %s -> %s", property->name, value ? "true" : "false");
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeMeasure(std::int16_t code, DVQ_Measure value)
+{
+    if (const PropertyFacts* property = Store(code, Kind::Measure, value))
+        DBG::LogMessage("  %s -> %d", property->name, value.value);
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeDMeasure(std::int16_t code, DVQ_DMeasure value)
+{
+    Store(code, Kind::DMeasure, value);
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeAngle(std::int16_t code, DVQ_Angle value)
+{
+    if (const PropertyFacts* property = Store(code, Kind::Angle, value))
+        DBG::LogMessage("  %s -> %d", property->name, value.value);
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeUID(std::int16_t code, DVQ_UID value)
+{
+    if (const PropertyFacts* property = Store(code, Kind::Uid, value))
+        DBG::LogMessage("  %s -> (%d, %lld)", property->name, value.type, static_cast<long long>(value.id));
+    return Answer();
+}
+
+int ExchangeLoader::OnDeleteAttribute(std::int16_t code)
+{
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("  OnDeleteAttribute(%d)", code);
+    return Accepted;
+}
+
+int ExchangeLoader::Relate(DVQ_UID uid, bool toParent, const char* logLine)
+{
+    if (!m_current.IsValid())
+        return Refused;
+    const ExchangeTable& table = ExchangeTable::Of(m_current.GetFacts());
+    const ExchangeTable::Relation* const relation = toParent ? table.Parent(uid.type) : table.Child(uid.type);
+    if (!relation)
+        return Accepted;
+    iDBObject* const other = FindOrCreate(*relation->other, uid.id, *m_database);
+    if (toParent)
+        relation->Include(other, m_current.GetHandle());
+    else
+        relation->Include(m_current.GetHandle(), other);
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("  %s object (%s)", logLine, LogString(*relation->other, other).c_str());
+    return Accepted;
+}
+
+int ExchangeLoader::OnAddChildRelation(DVQ_UID child)
+{
+    return Relate(child, false, "Including child");
+}
+int ExchangeLoader::OnAddStrongChildRelation(DVQ_UID child)
+{
+    return Relate(child, false, "Including strong child");
+}
+int ExchangeLoader::OnAddParentRelation(DVQ_UID parent)
+{
+    return Relate(parent, true, "Setting parent");
+}
+int ExchangeLoader::OnAddStrongParentRelation(DVQ_UID parent)
+{
+    return Relate(parent, true, "Setting strong parent");
+}
+
+int ExchangeLoader::OnDeleteRelation(DVQ_UID object)
+{
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("  OnDeleteRelation (UID %lld)", static_cast<long long>(object.id));
+    return Accepted;
+}
+
+int ExchangeLoader::OnAddGeometry(DVQ_Geometry* geometry)
+{
+    if (!geometry || !m_current.IsValid() || !m_current.GetFacts().hasShape)
+        return Accepted;
+    SDBAIF::iGeomLayer* layer = nullptr;
+    m_database->GetGeomLayer(m_database->GetPhysicalLayerNumber(std::uint64_t(std::int64_t(geometry->GetLayer()))),
+                             &layer);
+    DVQ_InputGeomIter shape(geometry);
+    m_current.GetHandle()->SetShape(&shape, layer, nullptr);
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("  OnAddGeometry...");
+    return Accepted;
+}
+
+} // namespace sdb

@@ -1,0 +1,93 @@
+#include "schema/common/exchange_table.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+
+namespace sdb {
+
+namespace {
+
+// An object's own attributes go to its relation GoAttribute; no callback makes a reference to another one's.
+constexpr std::string_view notExchanged = "AttributeReference";
+
+bool IsExchanged(const ChildFacts& relation)
+{
+    return relation.form != ChildFacts::Form::SecondEnd && relation.name != notExchanged;
+}
+
+void SortByCode(std::vector<ExchangeTable::Relation>& relations)
+{
+    const auto byCode = [](const auto& a, const auto& b) { return a.code < b.code; };
+    const auto sameCode = [](const auto& a, const auto& b) { return a.code == b.code; };
+    std::stable_sort(relations.begin(), relations.end(), byCode);
+    relations.erase(std::unique(relations.begin(), relations.end(), sameCode), relations.end());
+}
+
+} // namespace
+
+const ExchangeTable& ExchangeTable::Of(const TypeFacts& type)
+{
+    static const auto tables = [] {
+        std::map<const TypeFacts*, std::unique_ptr<ExchangeTable>> made;
+        for (const TypeFacts* each : AllTypes)
+            made[each].reset(new ExchangeTable(*each));
+        return made;
+    }();
+    return *tables.at(&type);
+}
+
+ExchangeTable::ExchangeTable(const TypeFacts& type)
+{
+    for (const PropertyFacts& property : type.properties)
+        if (property.code >= 0)
+            m_properties.push_back(&property);
+    std::sort(m_properties.begin(), m_properties.end(), [](const auto* a, const auto* b) { return a->code < b->code; });
+
+    for (const TypeFacts* parent : AllTypes)
+        for (const ChildFacts& relation : parent->children)
+            for (const TypeFacts* child : relation.types) {
+                if (!IsExchanged(relation))
+                    continue;
+                if (parent == &type && child->code >= 0)
+                    m_children.push_back({child->code, child, parent, child, &relation});
+                if (child == &type && parent->code >= 0)
+                    m_parents.push_back({parent->code, parent, parent, child, &relation});
+            }
+    SortByCode(m_children);
+    SortByCode(m_parents);
+}
+
+const PropertyFacts* ExchangeTable::Property(int code, Kind kind) const
+{
+    auto property = std::lower_bound(m_properties.begin(), m_properties.end(), code,
+                                     [](const PropertyFacts* each, int sought) { return each->code < sought; });
+    for (; property != m_properties.end() && (*property)->code == code; ++property)
+        if ((*property)->kind == kind)
+            return *property;
+    return nullptr;
+}
+
+const ExchangeTable::Relation* ExchangeTable::Find(const std::vector<Relation>& relations, int code)
+{
+    const auto found = std::lower_bound(relations.begin(), relations.end(), code,
+                                        [](const Relation& each, int sought) { return each.code < sought; });
+    return found != relations.end() && found->code == code ? &*found : nullptr;
+}
+
+void ExchangeTable::Relation::Include(iDBObject* parentObject, iDBObject* childObject) const
+{
+    if (facts->include) {
+        const std::unique_ptr<Handle> parentHandle(parent->makeHandle());
+        const std::unique_ptr<Handle> childHandle(child->makeHandle());
+        parentHandle->SetHandle(parentObject);
+        childHandle->SetHandle(childObject);
+        facts->include(*parentHandle, *childHandle);
+    } else if (facts->link) {
+        Link({*facts->id, *facts->farEnd, *facts->link->id}, *parentObject, *childObject);
+    } else {
+        parentObject->Include(facts->id, childObject);
+    }
+}
+
+} // namespace sdb

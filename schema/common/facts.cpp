@@ -1,0 +1,50 @@
+#include "schema/common/facts.h"
+
+#include "platform/database/object.h"
+
+#include <algorithm>
+
+namespace sdb {
+
+template <class Facts> static const Facts* Find(std::span<const Facts> facts, std::string_view name)
+{
+    const auto found = std::ranges::find(facts, name, &Facts::name);
+    return found == facts.end() ? nullptr : &*found;
+}
+
+const PropertyFacts* TypeFacts::Property(std::string_view sought) const
+{
+    return Find(properties, sought);
+}
+
+const ChildFacts* TypeFacts::Child(std::string_view relation) const
+{
+    return Find(children, relation);
+}
+
+const TypeFacts* TypeOf(int id)
+{
+    const auto type = std::ranges::find(AllTypes, id, [](const TypeFacts* each) { return each->id->id; });
+    return type == AllTypes.end() ? nullptr : *type;
+}
+
+void Declare(qor_ns::SDBAIF::iDatabase& database)
+{
+    for (const TypeFacts* type : AllTypes) {
+        for (const ChildFacts& relation : type->children)
+            database.DeclareRelation(relation.id,
+                                     {.parentType = type->id,
+                                      .shared = relation.isShared,
+                                      .owned = relation.isOwned,
+                                      .positioned = relation.form == ChildFacts::Form::Indexed,
+                                      .joinedWith = relation.joinedWith,
+                                      .firstEnd = relation.form == ChildFacts::Form::SecondEnd ? relation.farEnd
+                                                  : relation.link                              ? relation.id
+                                                                                               : nullptr});
+        for (const char* flag : {"Selected", "Highlighted"})
+            if (const PropertyFacts* property = type->Property(flag); !property->hasItem)
+                database.DeclareNotStored(property->id);
+    }
+}
+
+} // namespace sdb

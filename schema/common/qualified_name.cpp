@@ -1,0 +1,49 @@
+#include "schema/common/handle.h"
+
+using namespace qor_ns;
+
+namespace sdb {
+
+namespace {
+
+SYS_String NameOf(const iDBObject& object)
+{
+    SYS_String name;
+    object.GetName(name);
+    return name;
+}
+
+// A parent without a name has nothing that a name could begin with.
+bool BeginsWithName(const SYS_String& name, const SYS_String& parent)
+{
+    return !parent.empty() && name.starts_with(parent + ".");
+}
+
+} // namespace
+
+int Handle::SetQualifiedName(const DBUID& property, const DBUID& relation, const SYS_String& name)
+{
+    iDBObject* const object = GetHandle();
+    if (!object)
+        return 1;
+    SYS_String full = name;
+    if (const iDBObject* parent = object->GetParent(&relation))
+        if (const SYS_String beginning = NameOf(*parent); !BeginsWithName(name, beginning))
+            full = beginning + "." + name;
+
+    const iDBObject* const bearer = object->GetDatabase()->GetByName(GetFacts().id, full.c_str());
+    if (bearer && bearer != object)
+        return 0;
+    Write(property, full);
+    return 1;
+}
+
+SYS_String Handle::UnqualifiedName(const DBUID& relation) const
+{
+    const SYS_String name = GetName();
+    const iDBObject* const parent = IsValid() ? GetHandle()->GetParent(&relation) : nullptr;
+    const SYS_String beginning = parent ? NameOf(*parent) : SYS_String();
+    return BeginsWithName(name, beginning) ? SYS_String(name.substr(beginning.size() + 1)) : name;
+}
+
+} // namespace sdb

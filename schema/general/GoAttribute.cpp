@@ -1,0 +1,42 @@
+#include "schema/general/GoAttribute.h"
+
+#include "schema/general/AttributeName.h"
+
+using qor_ns::SYS_String;
+using namespace qor_ns::SDBAIF;
+
+// The dictionary has one entry for each name, also for the empty one, by which the database finds nothing.
+static iDBObject* FindEntry(const iDatabase& database, const DBUID* type, const SYS_String& name)
+{
+    if (!name.empty())
+        return database.GetByName(type, name.c_str());
+    iDBObject* entry = database.GetChild(type, 0);
+    for (SYS_String own; entry; entry = entry->GetNextPeer(type)) {
+        entry->GetName(own);
+        if (own.empty())
+            break;
+    }
+    return entry;
+}
+
+SYS_String DVQ_GoAttribute::GetName() const
+{
+    DVQ_AttributeName entry;
+    return GetAttributeName(&entry) ? entry.GetName() : SYS_String();
+}
+
+bool DVQ_GoAttribute::SetName(const SYS_String& name)
+{
+    if (!IsValid())
+        return true;
+    iDatabase& database = *GetHandle()->GetDatabase();
+    DVQ_AttributeName entry;
+    entry.SetHandle(FindEntry(database, entry.GetTypeId(), name));
+    if (!entry.IsValid()) {
+        entry.SetHandle(database.Create(entry.GetTypeId()));
+        entry.SetName(name);
+    }
+    entry.IncludeGoAttribute(*this);
+    SDB_GoAttribute::SetName(name);
+    return true;
+}

@@ -1,0 +1,62 @@
+#include "core/database.h"
+
+#include "schema/common/facts.h"
+
+using namespace qor_ns;
+
+void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
+{
+    m_typeListener.Disconnect();
+    cDatabase::Attach(root, ids);
+
+    if (SDBAIF::iIDSet* const numbers = ids ? ids : root)
+        for (DBUID* const* id = s_DBUID; *id; ++id) {
+            (*id)->id = -1;
+            numbers->AssignID(*id);
+        }
+    if (root)
+        sdb::Declare(*root);
+
+    for (const sdb::TypeFacts* type : sdb::AllTypes)
+        AddListener(&m_typeListener, type->id);
+}
+
+void SDB_Database::Clear()
+{
+    cDatabase::Clear();
+    m_deletions.clear();
+}
+
+int SDB_Database::EnableNotifications(int enable, int notifyAll)
+{
+    return GetObject() && GetObject()->EnableNotifications(enable, notifyAll);
+}
+
+void SDB_Database::NotifyAll()
+{
+    if (GetObject())
+        GetObject()->NotifyAll();
+}
+
+void SDB_Database::SetGeomStackup(const char* name, std::uint64_t layerCount)
+{
+    if (!name)
+        m_stackup = nullptr;
+    else if (GetGeomStackup(name, m_stackup, true)) {
+        m_stackupName = name;
+        if (layerCount != std::uint64_t(-1))
+            m_stackup->SetGeomLayerCount(std::int64_t(layerCount));
+    }
+}
+
+bool SDB_Database::GetGeomLayer(std::uint64_t number, SDBAIF::iGeomLayer** layer)
+{
+    *layer = m_stackup ? m_stackup->GetGeomLayer(std::int64_t(number)) : nullptr;
+    return *layer;
+}
+
+// No type has a loader yet.
+std::unique_ptr<DVQ_InputInterface> SDB_Database::MakeLoader(std::int16_t /*typeCode*/)
+{
+    return nullptr;
+}

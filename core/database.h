@@ -1,0 +1,64 @@
+#pragma once
+
+#include "core/exchange_intake.h"
+#include "platform/core/storage_item.h"
+#include "platform/database/database.h"
+#include "schema/ids.h"
+
+#include <map>
+#include <set>
+
+// The typed layer over one design database: it knows the types of the schema and their relations.
+class SDB_Database : public SYSDB::External::cDatabase, public sdb::ExchangeIntake, public SchemaIds {
+public:
+    // Numbers the schema ids, by the set of ids if there is one, else by the root.
+    void Attach(qor_ns::SDBAIF::iDatabase* root, qor_ns::SDBAIF::iIDSet* ids) override;
+    void Clear() override;
+
+    // Answers whether notifications were on before.
+    int EnableNotifications(int enable, int notifyAll);
+    void NotifyAll();
+
+    // What the schema says of a type or a relation; null for any other id. Where the children of a relation don't know
+    // their parent, the schema doesn't know the children.
+    qor_ns::SCC_PropNode* GetPropList(const DBUID* type) const override;
+    const DBUID* GetSelectionPropId(const DBUID* type) const override;
+    const DBUID* GetHighlightPropId(const DBUID* type) const override;
+    const DBUID* GetRelationshipParentID(const DBUID* relation) const override;
+    const DBUID* GetRelationshipChildID(const DBUID* relation) const override;
+
+    // A new, empty handle of a type.
+    SYSDB::External::cInterface* GetInterface(const DBUID* type);
+    void DeleteInterface(SYSDB::External::cInterface* handle);
+
+    // The geometry layers that shapes lie on. Without a name there are none; with the count -1 their number stays.
+    void SetGeomStackup(const char* name, std::uint64_t layerCount);
+    qor_ns::SYS_String GetGeomStackupName() const { return m_stackupName; }
+    // The stackup keeps the layer; the caller gets no reference of its own.
+    bool GetGeomLayer(std::uint64_t number, qor_ns::SDBAIF::iGeomLayer** layer);
+    // The geometry layer for a layer of the exchange.
+    virtual std::uint64_t GetPhysicalLayerNumber(std::uint64_t exchangeNumber) { return exchangeNumber; }
+
+    // Called round the exchange of a whole design.
+    virtual int OnStartLoad() { return 0; }
+    virtual int OnEndLoad() { return 0; }
+
+    // The deleted objects that a save has to list, by the schema name of the type and their own name. Of those that are
+    // deleted here they are the inherited ones, which would otherwise come back.
+    void RegisterDeletion(const char* type, const char* object, bool isDeleted);
+    bool HasRegisteredDeletions(const char* type) const;
+    // Writes those of a type into its section, except the names that objects bear again.
+    void SaveDeleted(const DBUID* type, qor_ns::SCL::iStorageItem* root) const;
+
+protected:
+    qor_ns::SCL::cCollection* CreateSelector(const DBUID* type) override;
+
+private:
+    std::unique_ptr<Loader> MakeLoader(std::int16_t typeCode) override;
+    void OnTypeEvent(int event, void* object);
+
+    SYSDB::External::cGeomStackup m_stackup;
+    qor_ns::SYS_String m_stackupName;
+    std::map<std::string, std::set<std::string>, std::less<>> m_deletions;
+    qor_ns::SCL::cEventHook<SDB_Database> m_typeListener{this, &SDB_Database::OnTypeEvent};
+};

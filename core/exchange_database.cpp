@@ -1,0 +1,107 @@
+#include "core/exchange_database.h"
+
+#include "core/exchange_units.h"
+#include "schema/verification/GoProduct.h"
+
+#include <utility>
+
+using namespace qor_ns;
+
+DVQ_Database* DVQ_Database::s_db = nullptr;
+
+DVQ_Database::DVQ_Database(SDBAIF::iDatabase* root)
+{
+    Attach(root, nullptr);
+    s_db = this;
+}
+
+DVQ_Database::~DVQ_Database()
+{
+    if (s_db == this)
+        s_db = nullptr;
+}
+
+SYS_String DVQ_Database::GetDesignType() const
+{
+    DVQ_GoProduct product;
+    product.GetFirst(this);
+    switch (product.GetProductName()) {
+    case EGeProductName::ProductName7:
+        return "VESK";
+    case EGeProductName::ProductName25:
+        return "Allegro";
+    case EGeProductName::ProductName116:
+        return "Carrowmede";
+    default:
+        return "";
+    }
+}
+
+void DVQ_Database::SetThisClientId(std::uint16_t client)
+{
+    m_thisClient = client;
+    SetCommandClient(m_commandClient);
+}
+
+void DVQ_Database::SetCommandClient(std::uint16_t client)
+{
+    m_commandClient = client;
+    m_isOpen = !m_commandClient || !m_thisClient || m_commandClient == m_thisClient;
+}
+
+std::int16_t DVQ_Database::GetClientType(std::uint16_t client) const
+{
+    const auto type = m_clientTypes.find(client);
+    return type == m_clientTypes.end() ? -1 : type->second;
+}
+
+int DVQ_Database::OnStartTransaction(std::uint16_t client)
+{
+    m_transactionClient = client;
+    return Accepted;
+}
+
+int DVQ_Database::OnEndTransaction(std::uint16_t)
+{
+    m_transactionClient = 0;
+    return Accepted;
+}
+
+int DVQ_Database::OnStartCommand(std::int16_t, std::uint16_t client)
+{
+    SetCommandClient(client);
+    return Accepted;
+}
+
+int DVQ_Database::OnEndCommand()
+{
+    SetCommandClient(0);
+    return Accepted;
+}
+
+int DVQ_Database::OnSetAttributePoint(std::int16_t code, DVQ_Point value)
+{
+    return SDB_Database::OnSetAttributePoint(code, {FromExchangeUnits(value.x), FromExchangeUnits(value.y)});
+}
+
+int DVQ_Database::OnSetAttributeMeasure(std::int16_t code, DVQ_Measure value)
+{
+    return SDB_Database::OnSetAttributeMeasure(code, FromExchangeUnits(value));
+}
+
+int DVQ_Database::OnSetAttributeDMeasure(std::int16_t code, DVQ_DMeasure value)
+{
+    return SDB_Database::OnSetAttributeDMeasure(code, value / 10);
+}
+
+void DVQ_Database::DeletePad(SDBAIF::iDBObject* pad)
+{
+    m_padsToDelete.emplace_back().SetHandle(pad);
+}
+
+SYS_String GetUniqueName(const DVQ_Database* database, const SDBAIF::DBUID* type, const SYS_String& base,
+                         std::int64_t& counter)
+{
+    SYS_String name;
+    return database && database->GetUniqueName(name, type, base.c_str(), counter) ? name : "dummy";
+}

@@ -1,0 +1,90 @@
+#pragma once
+
+#include "core/database.h"
+
+#include <vector>
+
+class DVQ_BeoLayer;
+
+// The database of a host that exchanges designs with client applications.
+class DVQ_Database : public SDB_Database {
+public:
+    explicit DVQ_Database(qor_ns::SDBAIF::iDatabase* root);
+    ~DVQ_Database() override;
+
+    // The newest database; null once that is destroyed.
+    static DVQ_Database* Instance() { return s_db; }
+
+    // Prepares the design and forgets the layers of the last load.
+    void Init(int layerCount, const char* stackupName);
+    int OnStartLoad() override;
+
+    // The layers that have come since then, by their numbers in the exchange. Two may have one electrical number: the
+    // first is the layer of that number.
+    void OnAddLayer(const DVQ_BeoLayer& layer);
+    qor_ns::SYS_String GetLayerName(int exchangeNumber) const;
+    // A gap has the type -1, a number above all layers itself.
+    int GetLayerType(int exchangeNumber) const;
+    // The electrical number, or 0. A number above all layers has -1; while there are no layers, each has itself.
+    std::uint64_t GetPhysicalLayerNumber(std::uint64_t exchangeNumber) override;
+    bool GetLayer(std::uint64_t electricalNumber, DVQ_BeoLayer* layer) const;
+    // The highest electrical number, or -1.
+    int GetBottomLayer() const { return m_bottomLayer; }
+
+    // The name of the product that the design comes from, if it is one of those that are known here.
+    qor_ns::SYS_String GetDesignType() const;
+
+    // What comes in a command of another client is refused. Without a client of its own the database takes everything.
+    void SetThisClientId(std::uint16_t client);
+    // The client whose transaction is being received, or 0.
+    std::uint16_t GetOtherClientId() const { return m_transactionClient; }
+    void SetClientType(std::uint16_t client, std::int16_t type) { m_clientTypes[client] = type; }
+    // -1 when it isn't known.
+    std::int16_t GetClientType(std::uint16_t client) const;
+
+    // Where the designs come from, in numbers of the host.
+    using SourceType = int;
+    void SetSource(SourceType source) { m_source = source; }
+    SourceType GetSource() const { return m_source; }
+
+    int OnStartTransaction(std::uint16_t client) override;
+    int OnEndTransaction(std::uint16_t client) override;
+    int OnStartCommand(std::int16_t command, std::uint16_t client) override;
+    int OnEndCommand() override;
+    // Lengths arrive in the units of the exchange.
+    int OnSetAttributePoint(std::int16_t code, DVQ_Point value) override;
+    int OnSetAttributeMeasure(std::int16_t code, DVQ_Measure value) override;
+    int OnSetAttributeDMeasure(std::int16_t code, DVQ_DMeasure value) override;
+
+    // The pad instance goes when the load ends.
+    void DeletePad(qor_ns::SDBAIF::iDBObject* pad);
+
+    // Under this key, shapes are the clearances of pads.
+    static DBUID DBUID_Antipad;
+
+private:
+    void SetCommandClient(std::uint16_t client);
+
+    static DVQ_Database* s_db;
+
+    struct ExchangedLayer {
+        int electricalNumber = 0;
+        int type = -1;
+        qor_ns::SYS_String name;
+    };
+    std::vector<ExchangedLayer> m_layers;                     // by number in the exchange
+    std::vector<SYSDB::External::cHandle> m_electricalLayers; // by electrical number
+    int m_bottomLayer = -1;
+
+    std::map<std::uint16_t, std::int16_t> m_clientTypes;
+    std::uint16_t m_thisClient = 0;
+    std::uint16_t m_commandClient = 0;
+    std::uint16_t m_transactionClient = 0;
+    SourceType m_source = 0;
+    std::vector<SYSDB::External::cHandle> m_padsToDelete;
+};
+
+// A name that no object of the type bears: the base, or the base with a number from the counter on. "dummy" when there
+// is no database to ask.
+qor_ns::SYS_String GetUniqueName(const DVQ_Database* database, const qor_ns::SDBAIF::DBUID* type,
+                                 const qor_ns::SYS_String& base, std::int64_t& counter);

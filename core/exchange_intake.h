@@ -1,0 +1,120 @@
+#pragma once
+
+#include "platform/exchange/input.h"
+
+#include <memory>
+#include <set>
+
+namespace sdb {
+
+// Hands what the exchange sends on to the loader for the type of the object that is being sent.
+//
+// Objects of one type that follow each other have one loader. Types that aren't exchanged have none, and all that comes
+// for their objects is accepted and ignored.
+class ExchangeIntake : public DVQ_InputInterface {
+public:
+    // Of a type that somebody else owns, the exchange changes objects but makes none.
+    virtual void SetOwnedType(std::int16_t code) { m_ownedTypes.insert(code); }
+    virtual bool IsOwnedType(std::int16_t code) const { return m_ownedTypes.contains(code); }
+
+    int OnStartTransaction(std::uint16_t) override { return Accepted; }
+    int OnEndTransaction(std::uint16_t) override { return Accepted; }
+
+    int OnAddObject(DVQ_UID object) override { return Begin(&Loader::OnAddObject, object); }
+    int OnDeleteObject(DVQ_UID object) override { return Begin(&Loader::OnDeleteObject, object); }
+    int OnModifyObject(DVQ_UID object) override { return Begin(&Loader::OnModifyObject, object); }
+    int OnEndObjectUpdate() override { return Send(&Loader::OnEndObjectUpdate); }
+
+    int OnSetAttributeChar(std::int16_t code, char value) override
+    {
+        return Send(&Loader::OnSetAttributeChar, code, value);
+    }
+    int OnSetAttributeShort(std::int16_t code, std::int16_t value) override
+    {
+        return Send(&Loader::OnSetAttributeShort, code, value);
+    }
+    int OnSetAttributeLong(std::int16_t code, std::int32_t value) override
+    {
+        return Send(&Loader::OnSetAttributeLong, code, value);
+    }
+    int OnSetAttributeString(std::int16_t code, const char* value) override
+    {
+        return Send(&Loader::OnSetAttributeString, code, value);
+    }
+    int OnSetAttributeDouble(std::int16_t code, double value) override
+    {
+        return Send(&Loader::OnSetAttributeDouble, code, value);
+    }
+    int OnSetAttributePoint(std::int16_t code, DVQ_Point value) override
+    {
+        return Send(&Loader::OnSetAttributePoint, code, value);
+    }
+    int OnSetAttributeDateTime(std::int16_t code, const char* value) override
+    {
+        return Send(&Loader::OnSetAttributeDateTime, code, value);
+    }
+    int OnSetAttributeBool(std::int16_t code, bool value) override
+    {
+        return Send(&Loader::OnSetAttributeBool, code, value);
+    }
+    int OnSetAttributeMeasure(std::int16_t code, DVQ_Measure value) override
+    {
+        return Send(&Loader::OnSetAttributeMeasure, code, value);
+    }
+    int OnSetAttributeDMeasure(std::int16_t code, DVQ_DMeasure value) override
+    {
+        return Send(&Loader::OnSetAttributeDMeasure, code, value);
+    }
+    int OnSetAttributeAngle(std::int16_t code, DVQ_Angle value) override
+    {
+        return Send(&Loader::OnSetAttributeAngle, code, value);
+    }
+    int OnSetAttributeUID(std::int16_t code, DVQ_UID value) override
+    {
+        return Send(&Loader::OnSetAttributeUID, code, value);
+    }
+    int OnDeleteAttribute(std::int16_t code) override { return Send(&Loader::OnDeleteAttribute, code); }
+
+    int OnAddChildRelation(DVQ_UID child) override { return Send(&Loader::OnAddChildRelation, child); }
+    int OnAddStrongChildRelation(DVQ_UID child) override { return Send(&Loader::OnAddStrongChildRelation, child); }
+    int OnAddParentRelation(DVQ_UID parent) override { return Send(&Loader::OnAddParentRelation, parent); }
+    int OnAddStrongParentRelation(DVQ_UID parent) override { return Send(&Loader::OnAddStrongParentRelation, parent); }
+    int OnDeleteRelation(DVQ_UID object) override { return Send(&Loader::OnDeleteRelation, object); }
+
+    int OnAddGeometry(DVQ_Geometry* geometry) override { return Send(&Loader::OnAddGeometry, geometry); }
+    int OnDeleteGeometry() override { return Send(&Loader::OnDeleteGeometry); }
+
+protected:
+    static constexpr int Accepted = 0;
+    static constexpr int Refused = 2;
+
+    using Loader = DVQ_InputInterface;
+
+    // What comes while it is closed is refused.
+    bool m_isOpen = true;
+
+private:
+    // Null for a type that isn't exchanged.
+    virtual std::unique_ptr<Loader> MakeLoader(std::int16_t typeCode) = 0;
+
+    template <class... Values> int Send(int (Loader::*callback)(Values...), Values... values)
+    {
+        if (!m_isOpen)
+            return Refused;
+        return m_loader ? (m_loader.get()->*callback)(values...) : Accepted;
+    }
+    int Begin(int (Loader::*callback)(DVQ_UID), DVQ_UID object)
+    {
+        if (m_isOpen && object.type != m_typeCode) {
+            m_loader = MakeLoader(object.type);
+            m_typeCode = object.type;
+        }
+        return Send(callback, object);
+    }
+
+    std::unique_ptr<Loader> m_loader;
+    std::int16_t m_typeCode = DVQ_UID().type; // that the loader was chosen for
+    std::set<std::int16_t> m_ownedTypes;
+};
+
+} // namespace sdb

@@ -1,0 +1,122 @@
+#include "core/exchange_database.h"
+#include "schema/common/facts.h"
+#include "schema/verification/GoProduct.h"
+
+#include <gtest/gtest.h>
+
+using namespace qor_ns;
+using namespace qor_ns::SDBAIF;
+
+namespace {
+
+// Numbers ids like its root, and counts them.
+class CountingIDs : public iIDSet {
+public:
+    explicit CountingIDs(iDatabase* root) : m_root(root) {}
+    bool AssignID(DBUID* id, bool reserved) override
+    {
+        ++count;
+        return m_root->AssignID(id, reserved);
+    }
+    int count = 0;
+
+private:
+    iDatabase* m_root;
+};
+
+class Events : public SCL::tListener<SCL::iListener> {
+public:
+    void OnEvent(int event, void*, void*) override { received.push_back(event); }
+    std::vector<int> received;
+};
+
+} // namespace
+
+TEST(Database, NumbersTheSchemaByTheGivenIDs)
+{
+    const auto root = CreateDatabase();
+    DVQ_Database database(root.get());
+    CountingIDs ids(root.get());
+    database.Attach(root.get(), &ids);
+
+    EXPECT_EQ(2810, ids.count);
+    for (DBUID* const* id = SDB_Database::s_DBUID; *id; ++id)
+        EXPECT_GE((*id)->id, 0) << (*id)->key;
+    EXPECT_EQ(265, database.GetTypesCount());
+}
+
+TEST(Database, IsTheInstanceWhileItIsTheNewest)
+{
+    const auto root = CreateDatabase();
+    EXPECT_EQ(nullptr, DVQ_Database::Instance());
+    DVQ_Database older(root.get());
+    {
+        DVQ_Database newer(root.get());
+        EXPECT_EQ(&newer, DVQ_Database::Instance());
+    }
+    EXPECT_EQ(nullptr, DVQ_Database::Instance());
+    static_assert(!std::is_copy_constructible_v<DVQ_Database> && !std::is_copy_assignable_v<DVQ_Database>);
+}
+
+TEST(Database, ShowsTheSelectedAndTheHighlightedObjectsOfEveryType)
+{
+    DVQ_Database database(CreateDatabase().get());
+    for (const sdb::TypeFacts* type : sdb::AllTypes) {
+        database.Create(type->id);
+        iDBObject* const selected = database.Create(type->id);
+        iDBObject* const highlighted = database.Create(type->id);
+        selected->SetProp(database.GetSelectionPropId(type->id), true);
+        highlighted->SetProp(database.GetHighlightPropId(type->id), true);
+
+        SYSDB::External::cHandle handle;
+        EXPECT_EQ(1, database.GetSelector(type->id)->GetSize()) << type->name;
+        EXPECT_TRUE(database.GetSelector(type->id)->GetHandleAt(0, handle));
+        EXPECT_EQ(selected, handle.GetHandle()) << type->name;
+        EXPECT_TRUE(database.GetHighlighter(type->id)->GetHandleAt(0, handle));
+        EXPECT_EQ(highlighted, handle.GetHandle()) << type->name;
+    }
+}
+
+TEST(Database, SwitchesTheNotificationsOfItsRoot)
+{
+    DVQ_Database database(CreateDatabase().get());
+    Events events;
+    database.AddListener(&events, &SDB_Database::DBUID_BeoPin);
+
+    EXPECT_EQ(1, database.EnableNotifications(0, 0));
+    EXPECT_EQ(0, database.EnableNotifications(1, 2));
+    database.NotifyAll();
+    EXPECT_EQ((std::vector<int>{AnythingChanged, AnythingChanged}), events.received);
+}
+
+TEST(Database, NamesTheProductThatTheDesignComesFrom)
+{
+    DVQ_Database database(CreateDatabase().get());
+    EXPECT_EQ("", database.GetDesignType());
+    DVQ_GoProduct product;
+    product.Create(&database);
+    for (const auto& [code, name] : {std::pair{7, "VESK"}, {25, "Allegro"}, {116, "Carrowmede"}, {8, ""}}) {
+        product.SetProductName(EGeProductName(code));
+        EXPECT_EQ(name, database.GetDesignType());
+    }
+}
+
+TEST(Database, KnowsTheTypesOfItsClients)
+{
+    DVQ_Database database(CreateDatabase().get());
+    database.SetClientType(12, 7);
+    database.SetClientType(12, 3);
+    EXPECT_EQ(3, database.GetClientType(12));
+    EXPECT_EQ(-1, database.GetClientType(13));
+}
+
+TEST(UniqueName, IsADummyWithoutADatabase)
+{
+    std::int64_t counter = 1;
+    EXPECT_EQ("dummy", GetUniqueName(nullptr, &SDB_Database::DBUID_BeoPin, "P", counter));
+
+    DVQ_Database database(CreateDatabase().get());
+    EXPECT_EQ("P", GetUniqueName(&database, &SDB_Database::DBUID_BeoPin, "P", counter));
+    database.Create(&SDB_Database::DBUID_BeoPin)->SetProp(&SDB_Database::DBUID_BeoPin_Name, "P");
+    EXPECT_EQ("P1", GetUniqueName(&database, &SDB_Database::DBUID_BeoPin, "P", counter));
+}

@@ -1,0 +1,212 @@
+#include "core/exchange_database.h"
+
+#include <functional>
+#include <gtest/gtest.h>
+#include <sstream>
+
+namespace {
+
+constexpr int LoadersAnswer = 7;
+
+// Writes down what it receives.
+class Scribe : public DVQ_InputInterface {
+public:
+    explicit Scribe(std::string& notes) : m_notes(notes) {}
+
+    int OnStartTransaction(std::uint16_t) override { return Note("start transaction"); }
+    int OnEndTransaction(std::uint16_t) override { return Note("end transaction"); }
+    int OnStartCommand(std::int16_t, std::uint16_t) override { return Note("start command"); }
+    int OnEndCommand() override { return Note("end command"); }
+    int OnAddObject(DVQ_UID uid) override { return Note("add", uid.type, uid.id); }
+    int OnDeleteObject(DVQ_UID uid) override { return Note("delete", uid.type, uid.id); }
+    int OnModifyObject(DVQ_UID uid) override { return Note("modify", uid.type, uid.id); }
+    int OnEndObjectUpdate() override { return Note("end"); }
+    int OnSetAttributeChar(std::int16_t code, char value) override { return Note("char", code, value); }
+    int OnSetAttributeShort(std::int16_t code, std::int16_t value) override { return Note("short", code, value); }
+    int OnSetAttributeLong(std::int16_t code, std::int32_t value) override { return Note("long", code, value); }
+    int OnSetAttributeString(std::int16_t code, const char* value) override { return Note("text", code, value); }
+    int OnSetAttributeDouble(std::int16_t code, double value) override { return Note("double", code, value); }
+    int OnSetAttributePoint(std::int16_t code, DVQ_Point value) override
+    {
+        return Note("point", code, value.x, value.y);
+    }
+    int OnSetAttributeDateTime(std::int16_t code, const char* value) override { return Note("time", code, value); }
+    int OnSetAttributeBool(std::int16_t code, bool value) override { return Note("bool", code, value); }
+    int OnSetAttributeMeasure(std::int16_t code, DVQ_Measure value) override
+    {
+        return Note("measure", code, value.value);
+    }
+    int OnSetAttributeDMeasure(std::int16_t code, DVQ_DMeasure value) override
+    {
+        return Note("dmeasure", code, value.value);
+    }
+    int OnSetAttributeAngle(std::int16_t code, DVQ_Angle value) override { return Note("angle", code, value.value); }
+    int OnSetAttributeUID(std::int16_t code, DVQ_UID value) override { return Note("uid", code, value.type, value.id); }
+    int OnDeleteAttribute(std::int16_t code) override { return Note("delete attribute", code); }
+    int OnAddChildRelation(DVQ_UID uid) override { return Note("child", uid.type, uid.id); }
+    int OnAddStrongChildRelation(DVQ_UID uid) override { return Note("strong child", uid.type, uid.id); }
+    int OnAddParentRelation(DVQ_UID uid) override { return Note("parent", uid.type, uid.id); }
+    int OnAddStrongParentRelation(DVQ_UID uid) override { return Note("strong parent", uid.type, uid.id); }
+    int OnDeleteRelation(DVQ_UID uid) override { return Note("delete relation", uid.type, uid.id); }
+    int OnAddGeometry(DVQ_Geometry* geometry) override { return Note("geometry", geometry != nullptr); }
+    int OnDeleteGeometry() override { return Note("delete geometry"); }
+
+private:
+    template <class... Values> int Note(const char* what, const Values&... values)
+    {
+        std::ostringstream note;
+        note << what;
+        ((note << ' ' << values), ...);
+        m_notes += note.str() + ';';
+        return LoadersAnswer;
+    }
+
+    std::string& m_notes;
+};
+
+// Has scribes in place of the loaders, for the types below 3000.
+class Intake : public DVQ_Database {
+public:
+    Intake() : DVQ_Database(qor_ns::SDBAIF::CreateDatabase().get()) {}
+
+    std::string TakeNotes() { return std::exchange(m_notes, ""); }
+    std::vector<int> loaders; // by type code, in the order in which they were asked for
+
+private:
+    std::unique_ptr<Loader> MakeLoader(std::int16_t typeCode) override
+    {
+        loaders.push_back(typeCode);
+        return typeCode < 3000 ? std::make_unique<Scribe>(m_notes) : nullptr;
+    }
+
+    std::string m_notes;
+};
+
+struct Callback {
+    std::function<int(DVQ_InputInterface&)> send;
+    std::string received;
+};
+
+const std::vector<Callback>& Callbacks()
+{
+    static const std::vector<Callback> callbacks{
+        {[](auto& to) {
+             return to.OnAddObject({-8, 2039});
+         },
+         "add 2039 -8;"},
+        {[](auto& to) {
+             return to.OnDeleteObject({8, 2039});
+         },
+         "delete 2039 8;"},
+        {[](auto& to) {
+             return to.OnModifyObject({8, 2039});
+         },
+         "modify 2039 8;"},
+        {[](auto& to) { return to.OnSetAttributeChar(1, 'a'); }, "char 1 a;"},
+        {[](auto& to) { return to.OnSetAttributeShort(2, -15); }, "short 2 -15;"},
+        {[](auto& to) { return to.OnSetAttributeLong(3, 15); }, "long 3 15;"},
+        {[](auto& to) { return to.OnSetAttributeString(4, "A1"); }, "text 4 A1;"},
+        {[](auto& to) { return to.OnSetAttributeDouble(5, 1.5); }, "double 5 1.5;"},
+        {[](auto& to) {
+             return to.OnSetAttributePoint(6, {25, -25});
+         },
+         "point 6 3 -3;"},
+        {[](auto& to) { return to.OnSetAttributeDateTime(7, "noon"); }, "time 7 noon;"},
+        {[](auto& to) { return to.OnSetAttributeBool(8, true); }, "bool 8 1;"},
+        {[](auto& to) { return to.OnSetAttributeMeasure(9, 15); }, "measure 9 2;"},
+        {[](auto& to) { return to.OnSetAttributeMeasure(9, -14); }, "measure 9 -1;"},
+        {[](auto& to) { return to.OnSetAttributeDMeasure(10, 25.0); }, "dmeasure 10 2.5;"},
+        {[](auto& to) { return to.OnSetAttributeAngle(11, 900000); }, "angle 11 900000;"},
+        {[](auto& to) {
+             return to.OnSetAttributeUID(12, {15, 2032});
+         },
+         "uid 12 2032 15;"},
+        {[](auto& to) { return to.OnDeleteAttribute(13); }, "delete attribute 13;"},
+        {[](auto& to) {
+             return to.OnAddChildRelation({1, 2036});
+         },
+         "child 2036 1;"},
+        {[](auto& to) {
+             return to.OnAddStrongChildRelation({2, 2036});
+         },
+         "strong child 2036 2;"},
+        {[](auto& to) {
+             return to.OnAddParentRelation({3, 2032});
+         },
+         "parent 2032 3;"},
+        {[](auto& to) {
+             return to.OnAddStrongParentRelation({4, 2032});
+         },
+         "strong parent 2032 4;"},
+        {[](auto& to) {
+             return to.OnDeleteRelation({5, 2032});
+         },
+         "delete relation 2032 5;"},
+        {[](auto& to) { return to.OnAddGeometry(nullptr); }, "geometry 0;"},
+        {[](auto& to) { return to.OnDeleteGeometry(); }, "delete geometry;"},
+        {[](auto& to) { return to.OnEndObjectUpdate(); }, "end;"},
+    };
+    return callbacks;
+}
+
+} // namespace
+
+TEST(ExchangeIntake, GivesTheLoaderEveryCallbackInUnitsOfTheDatabase)
+{
+    Intake intake;
+    for (const Callback& callback : Callbacks()) {
+        EXPECT_EQ(LoadersAnswer, callback.send(intake)) << callback.received;
+        EXPECT_EQ(callback.received, intake.TakeNotes());
+    }
+}
+
+TEST(ExchangeIntake, RefusesOnlyWhatOtherClientsCommand)
+{
+    struct {
+        std::uint16_t thisClient, commandClient;
+        bool isTaken;
+    } const cases[] = {{0, 7, true}, {5, 0, true}, {5, 5, true}, {5, 7, false}};
+
+    for (const auto& [thisClient, commandClient, isTaken] : cases) {
+        Intake intake;
+        intake.OnAddObject({1, 2032});
+        intake.TakeNotes();
+
+        EXPECT_EQ(0, intake.OnStartTransaction(9));
+        EXPECT_EQ(0, intake.OnStartCommand(1, commandClient));
+        intake.SetThisClientId(thisClient);
+        for (const Callback& callback : Callbacks()) {
+            EXPECT_EQ(isTaken ? LoadersAnswer : 2, callback.send(intake)) << thisClient << " " << callback.received;
+            EXPECT_EQ(isTaken ? callback.received : "", intake.TakeNotes()) << thisClient;
+        }
+        EXPECT_EQ(isTaken ? 2 : 1, intake.loaders.size());
+
+        EXPECT_EQ(0, intake.OnEndCommand());
+        EXPECT_EQ(LoadersAnswer, intake.OnEndObjectUpdate());
+        EXPECT_EQ(9, intake.GetOtherClientId());
+        EXPECT_EQ(0, intake.OnEndTransaction(9));
+        EXPECT_EQ(0, intake.GetOtherClientId());
+    }
+}
+
+TEST(ExchangeIntake, HasOneLoaderForObjectsOfOneTypeInARow)
+{
+    Intake intake;
+    EXPECT_EQ(0, intake.OnEndObjectUpdate()); // nothing has begun
+    EXPECT_EQ(0, intake.OnAddObject(DVQ_UID()));
+
+    for (const std::int16_t typeCode : {2039, 2039, 2032, 2039, 3001, 3001, 2039}) {
+        const int answer = typeCode < 3000 ? LoadersAnswer : 0;
+        EXPECT_EQ(answer, intake.OnModifyObject({1, typeCode})) << typeCode;
+        EXPECT_EQ(answer, intake.OnSetAttributeLong(1, 1)) << typeCode;
+    }
+    EXPECT_EQ((std::vector{2039, 2032, 2039, 3001, 2039}), intake.loaders);
+}
+
+TEST(ExchangeIntake, KnowsTheOwnedTypes)
+{
+    Intake intake;
+    intake.SetOwnedType(2029);
+    EXPECT_TRUE(intake.IsOwnedType(2029));
+    EXPECT_FALSE(intake.IsOwnedType(2024));
+}

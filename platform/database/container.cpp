@@ -11,12 +11,6 @@ cDBContainer::cDBContainer(Object* object, const DBUID* id)
     m_object.SetHandle(object);
 }
 
-cDBContainer::~cDBContainer()
-{
-    if (m_watching)
-        m_root->Unwatch(m_id, this);
-}
-
 std::int64_t cDBContainer::GetSize()
 {
     return m_object.IsValid() ? m_object.GetHandle()->GetCount(m_id) : 0;
@@ -73,28 +67,29 @@ void cDBContainer::Clear()
 
 void cDBContainer::AddListener(SCL::iListener* listener, const SCL::iEventMask* mask, SCL::iHandleUpdater* updater)
 {
-    if (!m_watching && m_root) {
-        m_root->Watch(m_id, this);
-        m_watching = true;
-    }
+    if (SCL::iEvent* const changes = m_root && !IsConnected() ? m_root->ChangesOf(m_id) : nullptr)
+        changes->AddListener(this);
     tEvent::AddListener(listener, mask, updater);
+}
+
+bool cDBContainer::IsNotifying() const
+{
+    const SCL::iEvent* const changes = m_root ? m_root->ChangesOf(m_id) : nullptr;
+    return tEvent::IsNotifying() || (changes && changes->IsNotifying());
+}
+
+void cDBContainer::OnEvent(int event, void* object, void* parent)
+{
+    const bool concernsOther = parent && parent != m_object.GetHandle();
+    // Whoever heard of it before may have undone it.
+    const bool isPast = FindHandle(object) == (event == ElementRemoved);
+    if (!concernsOther && !isPast)
+        Notify(event, object);
 }
 
 bool cDBContainer::IsLessThan(void* a, void* b) const
 {
     return static_cast<const Object*>(a)->IsBefore(m_id, static_cast<const Object*>(b), m_object.GetHandle());
-}
-
-void cDBContainer::OnChange(EChange change, const DBUID*, Object* object, Object* parent)
-{
-    // What several parents hold changes under all of them.
-    const bool isOwn = m_isRoot || (change == EChange::Changed ? FindHandle(object) : parent == m_object.GetHandle());
-    if (!isOwn)
-        return;
-    const EEvent event = change == EChange::Added     ? ElementAdded
-                         : change == EChange::Removed ? ElementRemoved
-                                                      : ElementChanged;
-    Notify(event, object);
 }
 
 } // namespace SYSDB::External

@@ -6,11 +6,10 @@
 namespace SYSDB::External {
 
 // The live list of the objects of a type under the design's root, or of the children of one object in a relation. It
-// answers from the database and watches it only while somebody listens. A listener may look at the design, but must not
-// change it.
+// answers from the database, and watches it once somebody listens.
 class cDBContainer : public qor_ns::SCL::tRefCounted<qor_ns::SCL::iRefCounted>,
                      public qor_ns::SCL::tEvent<qor_ns::SCL::iContainer>,
-                     private qor_ns::SDBAIF::iWatcher,
+                     public qor_ns::SCL::tListener<qor_ns::SCL::iListener>,
                      private qor_ns::SCL::iComparator {
 public:
     using Object = qor_ns::SDBAIF::iDBObject;
@@ -18,7 +17,6 @@ public:
     // Without an object the list is empty.
     cDBContainer(Object* object, const qor_ns::SDBAIF::DBUID* id);
     cDBContainer(const cDBContainer&) = delete;
-    ~cDBContainer() override;
 
     std::int64_t GetSize() override;
     bool GetHandleAt(std::int64_t position, qor_ns::SCL::iHandle& handle) override;
@@ -38,17 +36,17 @@ public:
 
     void AddListener(qor_ns::SCL::iListener* listener, const qor_ns::SCL::iEventMask* mask = nullptr,
                      qor_ns::SCL::iHandleUpdater* updater = nullptr) override;
+    bool IsNotifying() const override;
+    void OnEvent(int event, void* object, void* parent) override;
 
 private:
     bool IsLessThan(void* a, void* b) const override;
-    void OnChange(EChange change, const qor_ns::SDBAIF::DBUID* id, Object* object, Object* parent) override;
     bool Show(qor_ns::SCL::iHandle& handle, Object* object) const;
 
     cHandle m_object;
     const qor_ns::SDBAIF::DBUID* m_id;
-    qor_ns::SCL::cSharedPtr<qor_ns::SDBAIF::iDatabase> m_root; // outlives the watching
+    qor_ns::SCL::cSharedPtr<qor_ns::SDBAIF::iDatabase> m_root;
     bool m_isRoot;
-    bool m_watching = false;
 };
 
 } // namespace SYSDB::External

@@ -31,6 +31,8 @@ const DBUID* cHandle::GetTypeId() const
 
 bool cInterface::GetExtents(SYS_Box* box) const
 {
+    if (!box)
+        return false;
     *box = SYS_Box();
     SCL::cSharedPtr<iGeomIter> shape;
     double left, bottom, right, top;
@@ -43,7 +45,7 @@ bool cInterface::GetExtents(SYS_Box* box) const
 
 void cInterface::Notify(const DBUID* property, int event) const
 {
-    if (!IsValid())
+    if (!IsValid() || !property)
         return;
     SCL::cEventMask mask;
     mask.AddId(property->id);

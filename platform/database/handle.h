@@ -18,16 +18,25 @@ public:
     cHandle(const cHandle& other) : tHandle(other), m_type(other.m_type), m_generation(other.m_generation) {}
     cHandle& operator=(const cHandle& other)
     {
-        Attach(other.m_target, other.GetHandleLocker(), nullptr);
+        *this = static_cast<const tHandle&>(other);
+        return *this;
+    }
+    // Another object may have taken the place of a deleted one, so the copy of an invalid handle is empty.
+    tHandle& operator=(const tHandle& other) override
+    {
+        if (other.IsValid())
+            Attach(other, other.GetHandleLocker(), nullptr);
+        else
+            Invalidate();
         return *this;
     }
 
     void Attach(void* target, qor_ns::SCL::iHandleLocker* locker, qor_ns::SCL::iHandleCloner* cloner) final
     {
         tHandle::Attach(target, locker, cloner);
-        m_generation = m_target ? m_target->Generation() : 0;
+        m_generation = tHandle::IsValid() ? m_target->Generation() : 0;
     }
-    bool IsValid() const final { return m_generation & 1 && m_target->Generation() == m_generation; }
+    bool IsValid() const final { return m_generation & 1 && Object::GenerationAt(m_target) == m_generation; }
 
     void SetHandle(Object* object) { Attach(object, nullptr, nullptr); }
     // Null when the handle is empty or the object has been deleted.

@@ -113,7 +113,12 @@ public:
 
     // Odd while the object lives, and never the same for two objects at one address: it tells a handle whether this is
     // still the object that it was attached to.
-    std::uint32_t Generation() const { return m_state & 0xFFFFF001; }
+    std::uint32_t Generation() const { return GenerationAt(this); }
+    // Also where an object of a design that is gone has been.
+    __attribute__((no_sanitize("vptr"))) static std::uint32_t GenerationAt(const iDBObject* place)
+    {
+        return place->m_state & 0xFFFFF001;
+    }
 
 protected:
     std::uint32_t m_state = 1;
@@ -130,16 +135,6 @@ struct RelationFacts {
     const DBUID* joinedWith = nullptr;
     // The children are link objects, deleted with either end. Both ends are marked under the first end's relation.
     const DBUID* firstEnd = nullptr;
-};
-
-// Told of what happens under one schema id: to the objects of a type, or to the children in a relation. It must not
-// change the database while it is told.
-class iWatcher {
-public:
-    enum class EChange { Added, Removed, Changed };
-    virtual ~iWatcher() = default;
-    // The parent is null for the objects of a type.
-    virtual void OnChange(EChange change, const DBUID* id, iDBObject* object, iDBObject* parent) = 0;
 };
 
 // A set of geometry layers, numbered from 0.
@@ -178,8 +173,10 @@ public:
     // Tells all listeners that anything may have changed.
     virtual void NotifyAll() = 0;
 
-    virtual void Watch(const DBUID* id, iWatcher* watcher) = 0;
-    virtual void Unwatch(const DBUID* id, iWatcher* watcher) = 0;
+    // What happens to the objects of a type, or to the children in a relation, as the events of a container: the data
+    // is the object. The context is the parent that it came to or left; for a type, and after a change of the object,
+    // null. A listener may change anything. Null for an id without a number.
+    virtual SCL::iEvent* ChangesOf(const DBUID* id) = 0;
 
     // Null when there is none of the name and none is to be made.
     virtual iGeomStackup* GetGeomStackup(const char* name, bool create) = 0;

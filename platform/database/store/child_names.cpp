@@ -4,73 +4,89 @@
 
 namespace qor_ns::SDBAIF {
 
-Object* ChildNames::Find(int relation, const Object& parent, int type, std::string_view name)
+namespace {
+
+Object* FirstOf(const Index<ByName>::Bearers& bearers, const Relation& relation, const Object& parent)
+{
+    Object* first = nullptr;
+    std::uint32_t firstPlace = 0;
+    for (const Space::Number bearer : bearers) {
+        const ParentLink* const link = relation.LinkTo(*Object::At(bearer), &parent);
+        if (link && (!first || link->place < firstPlace)) {
+            first = Object::At(bearer);
+            firstPlace = link->place;
+        }
+    }
+    return first;
+}
+
+} // namespace
+
+Object* ChildNames::Find(const Relation& relation, const Object& parent, int type, std::string_view name)
 {
     Index<ByName>& names = parent.In().Of(type)->Names();
     Object* const found = names.Find(TextKey(name));
     if (!found)
         return nullptr;
-    const FieldKey key(relation, Role::Parent);
-    const auto placeUnderParent = [&](const Object& child) {
-        const ParentLink* const link = child.Find<ParentLink>(key);
-        return link && link->parent == parent.Number() ? std::int64_t(link->place) : -1;
-    };
     const auto* const sharing = names.SharedBy(*found);
     if (!sharing)
-        return placeUnderParent(*found) < 0 ? nullptr : found;
+        return relation.LinkTo(*found, &parent) ? found : nullptr;
 
-    if (sharing->size() <= Few) {
-        Object* first = nullptr;
-        for (const Space::Number bearer : *sharing) {
-            const std::int64_t place = placeUnderParent(*Object::At(bearer));
-            if (place >= 0 && (!first || place < placeUnderParent(*first)))
-                first = Object::At(bearer);
-        }
-        return first;
-    }
-    auto list = m_lists.find({relation, std::string(name)});
-    if (list == m_lists.end()) {
-        list = m_lists.emplace(std::pair(relation, std::string(name)), Bearers(ByPlace{key})).first;
+    if (sharing->size() <= Few)
+        return FirstOf(*sharing, relation, parent);
+
+    const auto [list, isNew] = m_lists.try_emplace({relation.StoredAs(), std::string(name)}, ByPlace{relation});
+    Ties& ties = list->second;
+    if (isNew)
         for (const Space::Number bearer : *sharing)
-            if (const ParentLink* link = Object::At(bearer)->Find<ParentLink>(key); link && link->parent)
-                list->second.insert(bearer);
-    }
-    const auto first = list->second.lower_bound(ParentLink{parent.Number(), 0});
-    return first != list->second.end() && placeUnderParent(*Object::At(*first)) >= 0 ? Object::At(*first) : nullptr;
+            for (const ParentLink& link : relation.LinksOf(*Object::At(bearer)))
+                ties.insert({link.parent, bearer});
+    const auto first = ties.lower_bound(parent.Number());
+    return first != ties.end() && first->parent == parent.Number() ? Object::At(first->child) : nullptr;
 }
 
-ChildNames::Bearers* ChildNames::ListFor(int relation, const Object& child)
+ChildNames::Ties* ChildNames::ListFor(const Relation& relation, const Object& child)
 {
     if (m_lists.empty())
         return nullptr;
-    const auto list = m_lists.find({relation, std::string(child.Name())});
+    const auto list = m_lists.find({relation.StoredAs(), std::string(child.Name())});
     return list == m_lists.end() ? nullptr : &list->second;
 }
 
-void ChildNames::Enter(int relation, Object& child)
+void ChildNames::Enter(const Relation& relation, const Object& parent, const Object& child)
 {
-    Bearers* const list = ListFor(relation, child);
-    if (list && list->key_comp().LinkOf(child.Number()).parent)
-        list->insert(child.Number());
+    if (Ties* const list = ListFor(relation, child))
+        list->insert({parent.Number(), child.Number()});
 }
 
-void ChildNames::Leave(int relation, Object& child)
+void ChildNames::Leave(const Relation& relation, const Object& parent, const Object& child)
 {
-    Bearers* const list = ListFor(relation, child);
-    if (list && list->key_comp().LinkOf(child.Number()).parent)
-        list->erase(child.Number());
+    if (Ties* const list = ListFor(relation, child))
+        list->erase({parent.Number(), child.Number()});
 }
 
-void ChildNames::EnterAll(Object& child)
+template <class Visit> void ChildNames::ForEachTie(const Object& child, Visit visit)
 {
-    if (!m_lists.empty())
-        child.ForEachField(Kind::Parent, [&](const Field& field) { Enter(field.key.Id(), child); });
+    if (m_lists.empty())
+        return;
+    child.Fields().ForEach([&](const Field& field) {
+        if (field.key.InRole() != Role::Parent)
+            return;
+        const Relation relation(Schema::Of(field.key.Id()).record);
+        if (Ties* const list = ListFor(relation, child))
+            for (const ParentLink& link : relation.LinksOf(child))
+                visit(*list, Tie{link.parent, child.Number()});
+    });
 }
 
-void ChildNames::LeaveAll(Object& child)
+void ChildNames::EnterAll(const Object& child)
 {
-    if (!m_lists.empty())
-        child.ForEachField(Kind::Parent, [&](const Field& field) { Leave(field.key.Id(), child); });
+    ForEachTie(child, [](Ties& list, Tie tie) { list.insert(tie); });
+}
+
+void ChildNames::LeaveAll(const Object& child)
+{
+    ForEachTie(child, [](Ties& list, Tie tie) { list.erase(tie); });
 }
 
 } // namespace qor_ns::SDBAIF

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/database/store/object.h"
+#include "platform/database/store/relation.h"
 
 #include <map>
 #include <set>
@@ -16,34 +16,41 @@ public:
     static constexpr std::uint32_t Few = 16;
 
     // The first child of the name. All children in the relation are of the type.
-    Object* Find(int relation, const Object& parent, int type, std::string_view name);
+    Object* Find(const Relation& relation, const Object& parent, int type, std::string_view name);
 
-    // To be called after a child has got a place, and before it loses it.
-    void Enter(int relation, Object& child);
-    void Leave(int relation, Object& child);
-    // The same for its name: in all relations in which it is a child.
-    void EnterAll(Object& child);
-    void LeaveAll(Object& child);
+    // To be called after a child has got a place under the parent, and before it loses it.
+    void Enter(const Relation& relation, const Object& parent, const Object& child);
+    void Leave(const Relation& relation, const Object& parent, const Object& child);
+    // The same for its name: under all parents that it has.
+    void EnterAll(const Object& child);
+    void LeaveAll(const Object& child);
 
 private:
+    struct Tie {
+        Space::Number parent;
+        Space::Number child;
+    };
     struct ByPlace {
         using is_transparent = void;
-        FieldKey link;
+        Relation relation;
 
-        const ParentLink& LinkOf(Space::Number child) const { return *Object::At(child)->Find<ParentLink>(link); }
-        static bool Before(const ParentLink& a, const ParentLink& b)
+        std::uint32_t PlaceOf(Tie tie) const
         {
-            return a.parent == b.parent ? a.place < b.place : a.parent < b.parent;
+            return relation.LinkTo(*Object::At(tie.child), Object::At(tie.parent))->place;
         }
-        bool operator()(Space::Number a, Space::Number b) const { return Before(LinkOf(a), LinkOf(b)); }
-        bool operator()(Space::Number a, const ParentLink& b) const { return Before(LinkOf(a), b); }
-        bool operator()(const ParentLink& a, Space::Number b) const { return Before(a, LinkOf(b)); }
+        bool operator()(Tie a, Tie b) const
+        {
+            return a.parent == b.parent ? PlaceOf(a) < PlaceOf(b) : a.parent < b.parent;
+        }
+        bool operator()(Tie tie, Space::Number parent) const { return tie.parent < parent; }
+        bool operator()(Space::Number parent, Tie tie) const { return parent < tie.parent; }
     };
-    using Bearers = std::set<Space::Number, ByPlace>;
+    using Ties = std::set<Tie, ByPlace>;
 
-    Bearers* ListFor(int relation, const Object& child);
+    Ties* ListFor(const Relation& relation, const Object& child);
+    template <class Visit> void ForEachTie(const Object& child, Visit visit);
 
-    std::map<std::pair<int, std::string>, Bearers> m_lists; // by relation and name
+    std::map<std::pair<int, std::string>, Ties> m_lists; // by relation and name
 };
 
 } // namespace qor_ns::SDBAIF

@@ -1,7 +1,5 @@
 #include "platform/database/store/children.h"
 
-#include <algorithm>
-
 namespace qor_ns::SDBAIF {
 
 std::uint32_t Children::Previous(std::uint32_t place) const
@@ -19,30 +17,29 @@ void Children::Put(Blocks& blocks, Space::Number child, std::uint32_t place)
 {
     ++m_list.count;
     if (place >= m_list.used) {
-        const std::uint32_t firstFree = m_list.used;
+        const std::uint32_t end = m_list.used;
         Reserve(blocks, place + 1);
         m_list.used = place + 1;
-        if (firstFree < place)
-            MarkGap(firstFree, place - 1);
+        std::fill(Entries() + end, Entries() + place, Gap);
+        SetGapLength(end, place);
         Entries()[place] = child;
         return;
     }
-    const Space::Number* const entries = Entries();
+    Space::Number* const entries = Entries();
     std::uint32_t first = place;
-    std::uint32_t last = place;
+    std::uint32_t end = place + 1;
     while (first && entries[first - 1] & Gap)
         --first;
-    while (entries[last + 1] & Gap)
-        ++last;
-    Entries()[place] = child;
-    if (first < place)
-        MarkGap(first, place - 1);
-    if (place < last)
-        MarkGap(place + 1, last);
+    while (entries[end] & Gap)
+        ++end;
+    entries[place] = child;
+    SetGapLength(first, place);
+    SetGapLength(place + 1, end);
 }
 
 void Children::Remove(Blocks& blocks, std::uint32_t place)
 {
+    const bool hadGaps = HasGaps();
     --m_list.count;
     Space::Number* const entries = Entries();
     const std::uint32_t first = place && entries[place - 1] & Gap ? place - (entries[place - 1] & ~Gap) : place;
@@ -50,60 +47,48 @@ void Children::Remove(Blocks& blocks, std::uint32_t place)
         Cut(blocks, first);
         return;
     }
-    const std::uint32_t last = entries[place + 1] & Gap ? place + (entries[place + 1] & ~Gap) : place;
     entries[place] = Gap;
-    entries[first] = entries[last] = Gap | (last - first + 1);
+    SetGapLength(first, EndOfGap(place + 1));
+    GetHead().closed = hadGaps ? std::min(GetHead().closed, place) : place;
 }
 
 // Every free place has the gap's mark; the length counts only at the ends.
-void Children::MarkGap(std::uint32_t first, std::uint32_t last)
+void Children::SetGapLength(std::uint32_t first, std::uint32_t end)
 {
-    Space::Number* const entries = Entries();
-    std::fill(entries + first, entries + last + 1, Gap);
-    entries[first] = entries[last] = Gap | (last - first + 1);
+    if (first < end)
+        Entries()[first] = Entries()[end - 1] = Gap | (end - first);
 }
 
-// Makes room for a list of at least two places, which lies in a block.
+void Children::SetCapacity(Blocks& blocks, std::uint32_t old, std::uint32_t count)
+{
+    m_list.list = blocks.Resize(old ? m_list.list : 0, SizeFor(old), SizeFor(count));
+    GetHead().capacity = std::uint32_t((Blocks::Room(SizeFor(count)) - sizeof(Head)) / sizeof(Space::Number));
+}
+
 void Children::Reserve(Blocks& blocks, std::uint32_t count)
 {
-    if (count < 2)
-        return;
-    const std::uint32_t capacity = m_list.used < 2 ? 0 : *Space::At<Space::Number>(m_list.list);
+    const std::uint32_t capacity = m_list.used > 1 ? GetHead().capacity : 1;
     if (count <= capacity)
         return;
-    const std::size_t size = (count + 1) * sizeof(Space::Number);
-    const Space::Number block = blocks.Take(size);
-    Space::Number* const entries = Space::At<Space::Number>(block);
-    entries[0] = Space::Number(Blocks::Room(size) / sizeof(Space::Number) - 1);
-    std::copy_n(Entries(), m_list.used, entries + 1);
-    if (capacity)
-        blocks.Give(m_list.list, (capacity + 1) * sizeof(Space::Number));
-    m_list.list = block;
+    const Space::Number onlyChild = m_list.list;
+    SetCapacity(blocks, m_list.used > 1 ? capacity : 0, count);
+    if (m_list.used == 1)
+        *Block() = onlyChild;
 }
 
 void Children::Cut(Blocks& blocks, std::uint32_t used)
 {
-    const std::uint32_t before = m_list.used;
+    const std::uint32_t capacity = m_list.used > 1 ? GetHead().capacity : 1;
     m_list.used = used;
-    if (before < 2) {
-        if (!used)
-            m_list.list = 0;
-        return;
+    if (capacity == 1) {
+        m_list.list = 0;
+    } else if (used < 2) {
+        const Space::Number first = used ? *Block() : 0;
+        blocks.Give(m_list.list, SizeFor(capacity));
+        m_list.list = first;
+    } else if (used * 4 <= capacity) {
+        SetCapacity(blocks, capacity, used * 2);
     }
-    const Space::Number block = m_list.list;
-    const std::uint32_t capacity = *Space::At<Space::Number>(block);
-    if (used > 1 && used * 4 > capacity)
-        return;
-    const Space::Number* const old = Space::At<Space::Number>(block) + 1;
-    if (used > 1) {
-        const std::size_t size = (used * 2 + 1) * sizeof(Space::Number);
-        m_list.list = blocks.Take(size);
-        Space::At<Space::Number>(m_list.list)[0] = Space::Number(Blocks::Room(size) / sizeof(Space::Number) - 1);
-        std::copy_n(old, used, Entries());
-    } else {
-        m_list.list = used ? old[0] : 0;
-    }
-    blocks.Give(block, (capacity + 1) * sizeof(Space::Number));
 }
 
 } // namespace qor_ns::SDBAIF

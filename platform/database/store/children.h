@@ -2,11 +2,13 @@
 
 #include "platform/database/store/object.h"
 
+#include <algorithm>
+
 namespace qor_ns::SDBAIF {
 
 // The children of one parent in one relation: a list of object numbers in which the places of removed children stay
-// free until they are closed up. A stretch of free places holds its length at both ends, so that it is crossed in one
-// step. An only child at place 0 needs no list.
+// free until others move up. A stretch of free places holds its length at both ends, so that it is crossed in one step.
+// An only child at place 0 needs no list.
 class Children {
 public:
     static constexpr std::uint32_t None = ~std::uint32_t(0);
@@ -33,34 +35,53 @@ public:
 
     bool HasGaps() const { return m_list.count != m_list.used; }
     bool IsSparse() const { return m_list.used > 16 && m_list.count * 2 < m_list.used; }
-    // Closes the gaps and tells each moved child its new place.
-    template <class Move> void CloseUp(Blocks& blocks, Move move)
+    // Moves children up until the first ones, so many, stand side by side, and tells each its new place. The free
+    // places wander on behind them, so that a loop over the positions moves each child once, whatever it removes on its
+    // way.
+    template <class Move> void CloseUp(Blocks& blocks, std::uint32_t count, Move move)
     {
-        Space::Number* const entries = Entries();
-        std::uint32_t to = 0;
-        for (std::uint32_t from = First(); from != None; from = Next(from), ++to)
-            if (from != to) {
-                move(*Object::At(entries[from]), to);
-                entries[to] = entries[from];
-            }
-        Cut(blocks, to);
+        while (HasGaps() && GetHead().closed < count) {
+            Space::Number* const entries = Entries();
+            const std::uint32_t to = GetHead().closed++;
+            const std::uint32_t from = FromPlace(to);
+            if (from == to)
+                continue;
+            move(*Object::At(entries[from]), to);
+            entries[to] = std::exchange(entries[from], Gap);
+            if (from + 1 == m_list.used)
+                Cut(blocks, to + 1);
+            else
+                SetGapLength(to + 1, EndOfGap(from + 1));
+        }
     }
 
 private:
     static constexpr Space::Number Gap = 1u << 31;
 
-    // The block begins with the number of entries that it can hold.
+    // What the block of a list begins with.
+    struct Head {
+        std::uint32_t capacity;
+        std::uint32_t closed; // so many first places have no free one among them; where there are gaps
+    };
+    static constexpr std::size_t SizeFor(std::uint32_t count) { return sizeof(Head) + count * sizeof(Space::Number); }
+
     bool IsOnlyChild() const { return m_list.used == 1; }
-    Space::Number* Entries() const { return IsOnlyChild() ? &m_list.list : Space::At<Space::Number>(m_list.list) + 1; }
+    Head& GetHead() const { return *Space::At<Head>(m_list.list); }
+    Space::Number* Block() const { return reinterpret_cast<Space::Number*>(&GetHead() + 1); }
+    Space::Number* Entries() const { return IsOnlyChild() ? &m_list.list : Block(); }
     std::uint32_t FromPlace(std::uint32_t place) const
     {
-        if (place >= m_list.used)
-            return None;
-        const Space::Number entry = Entries()[place];
-        return entry & Gap ? place + (entry & ~Gap) : place; // no gap reaches the end
+        return place >= m_list.used ? None : EndOfGap(place); // no gap reaches the end
     }
+    // The place itself if it isn't free.
+    std::uint32_t EndOfGap(std::uint32_t place) const
+    {
+        const Space::Number entry = Entries()[place];
+        return entry & Gap ? place + (entry & ~Gap) : place;
+    }
+    void SetGapLength(std::uint32_t first, std::uint32_t end);
+    void SetCapacity(Blocks& blocks, std::uint32_t old, std::uint32_t count);
     void Reserve(Blocks& blocks, std::uint32_t count);
-    void MarkGap(std::uint32_t first, std::uint32_t last);
     void Cut(Blocks& blocks, std::uint32_t used);
 
     ChildList& m_list;

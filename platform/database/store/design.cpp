@@ -1,7 +1,5 @@
 #include "platform/database/store/design.h"
 
-#include "platform/database/store/relation.h"
-
 #include <algorithm>
 
 namespace qor_ns::SDBAIF {
@@ -44,109 +42,11 @@ bool Design::FindID(DBUID* id) const
 
 iDBObject* Design::Create(const DBUID* type)
 {
-    if (!type || !Schema::Knows(type->id))
+    if (!Schema::Of(type).isType)
         return nullptr;
     Object* const object = PopulationOf(type->id).Create();
-    Tell(type->id, iWatcher::EChange::Added, *object);
+    Tell(type->id, SCL::iContainer::ElementAdded, object);
     return object;
-}
-
-void Design::Clear()
-{
-    for (const auto& population : m_populations) {
-        Object* object = population ? population->First() : nullptr;
-        while (object) {
-            const bool leaving = object->Is(Object::Leaving); // its deletion has led to this call
-            if (!leaving)
-                Delete(*object);
-            object = leaving ? population->Next(*object) : population->First();
-        }
-    }
-}
-
-namespace {
-
-// The children that go with their parent: links, and owned objects that were not sent for themselves.
-void CollectFollowers(const Object& parent, std::vector<Object*>& followers)
-{
-
-    parent.ForEachField(Kind::Children, [&](const Field& field) {
-        const SchemaFacts& facts = Schema::Of(field.key.Id());
-        const bool isLink = facts.flaggedAs;
-        if (!isLink && !facts.owned)
-            return;
-        Object* child = static_cast<Object*>(parent.GetChild(facts.record, 0));
-        for (; child; child = static_cast<Object*>(child->GetNextPeer(facts.record, &parent)))
-            if (std::int64_t uid; isLink || !child->GetUID(uid))
-                followers.push_back(child);
-    });
-}
-
-} // namespace
-
-// Everybody hears of an object's end while it still has its children, so an object goes only after its followers, which
-// may have followers in turn. A listener may meanwhile have deleted any of them.
-void Design::Delete(Object& object)
-{
-    struct Visit {
-        Object* object;
-        std::uint32_t generation;
-        bool announced = false;
-    };
-    std::vector<Visit> toDelete{{&object, object.Generation()}};
-    std::vector<Object*> followers;
-    while (!toDelete.empty()) {
-        Visit& visit = toDelete.back();
-        Object& next = *visit.object;
-        const std::uint32_t generation = visit.generation;
-        if (visit.announced && next.Generation() == generation) {
-            toDelete.pop_back();
-            Remove(next);
-        } else if (next.Generation() != generation || next.Is(Object::Leaving)) {
-            toDelete.pop_back();
-        } else {
-            visit.announced = true;
-            next.Mark(Object::Leaving, true);
-            Send(next, nullptr, ObjectDeleted);
-            if (next.Generation() != generation)
-                continue;
-            followers.clear();
-            CollectFollowers(next, followers);
-            for (auto follower = followers.rbegin(); follower != followers.rend(); ++follower)
-                toDelete.push_back({*follower, (*follower)->Generation()});
-        }
-    }
-}
-
-void Design::Remove(Object& object)
-{
-    std::vector<int> asParent, asChild;
-    object.Fields().ForEach([&](const Field& field) {
-        if (field.kind == Kind::Children)
-            asParent.push_back(field.key.Id());
-        else if (field.kind == Kind::Parent || field.kind == Kind::Parents)
-            asChild.push_back(field.key.Id());
-    });
-    for (const int id : asParent) {
-        Relation relation(Schema::Of(id).record);
-        while (Object* last = relation.LastChild(object))
-            relation.Exclude(object, *last);
-    }
-    for (const int id : asChild) {
-        Relation relation(Schema::Of(id).record);
-        while (Object* parent = relation.ParentOf(object))
-            relation.Exclude(*parent, object);
-    }
-
-    Population& population = object.Type();
-    population.Names().Remove(object);
-    population.UIDs().Remove(object);
-    object.LeaveLayer();
-    if (object.Is(Object::HasAttachments))
-        m_attachments.erase(object.Number());
-    object.ReleaseFields();
-    population.Remove(object);
-    Tell(population.Type(), iWatcher::EChange::Removed, object);
 }
 
 void Design::NoteChildType(int relation, int type)
@@ -164,31 +64,27 @@ void Design::Send(Object& object, const SCL::iEventMask* mask, int event)
         object.Type().Events().Notify(event, static_cast<iDBObject*>(&object), const_cast<SCL::iEventMask*>(mask));
 }
 
-// Watchers may come and go while others are told.
-void Design::Tell(int id, iWatcher::EChange change, Object& object, Object* parent)
+void Design::Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, iDBObject* parent)
 {
-    const auto found = m_watchers.find(id);
-    if (found == m_watchers.end())
-        return;
-    const auto stillWatches = [&](iWatcher* watcher) {
-        const auto left = m_watchers.find(id);
-        return left != m_watchers.end() && std::ranges::count(left->second, watcher);
-    };
-    const std::vector<iWatcher*> watchers = found->second;
-    for (iWatcher* watcher : watchers)
-        if (stillWatches(watcher))
-            watcher->OnChange(change, Schema::Of(id).record, &object, parent);
+    if (object && IsWatched(id))
+        m_changes[id]->Notify(event, object, parent);
 }
 
-void Design::TellOfChange(Object& object)
+void Design::TellOfChange(iDBObject* changed)
 {
-    std::vector<std::pair<int, Object*>> parents;
-    for (const auto& [id, watchers] : m_watchers)
-        if (iDBObject* parent = object.GetParent(Schema::Of(id).record))
-            parents.emplace_back(id, static_cast<Object*>(parent));
-    Tell(object.Type().Type(), iWatcher::EChange::Changed, object);
-    for (const auto& [id, parent] : parents)
-        Tell(id, iWatcher::EChange::Changed, object, parent);
+    Object* const object = Object::From(changed);
+    if (!object || object->Is(Object::Leaving))
+        return;
+    std::vector<int> watched; // first all, since a listener may change the object
+    const int type = object->Type().Type();
+    if (IsWatched(type))
+        watched.push_back(type);
+    object->Fields().ForEach([&](const Field& field) {
+        if (field.key.InRole() == Role::Parent && IsWatched(field.key.Id()))
+            watched.push_back(field.key.Id());
+    });
+    for (const int id : watched)
+        Tell(id, SCL::iContainer::ElementChanged, object);
 }
 
 iDBObject* Design::GetByUID(const DBUID* type, std::int64_t uid) const
@@ -199,7 +95,7 @@ iDBObject* Design::GetByUID(const DBUID* type, std::int64_t uid) const
 
 bool Design::GetNextUID(const DBUID* type, std::int64_t& uid)
 {
-    if (!type || !Schema::Knows(type->id))
+    if (!Schema::Of(type).isType)
         return false;
     uid = PopulationOf(type->id).NextUID();
     return true;
@@ -224,7 +120,7 @@ void Design::DeclareNotStored(const DBUID* property)
 
 SCL::iEvent* Design::EventsOf(const DBUID* type)
 {
-    return type && Schema::Knows(type->id) ? &PopulationOf(type->id).Events() : nullptr;
+    return Schema::Of(type).isType ? &PopulationOf(type->id).Events() : nullptr;
 }
 
 bool Design::EnableNotifications(bool enable, bool notifyAll)
@@ -242,22 +138,17 @@ void Design::NotifyAll()
             m_populations[type]->Events().Notify(AnythingChanged, nullptr);
 }
 
-void Design::Watch(const DBUID* id, iWatcher* watcher)
+SCL::iEvent* Design::ChangesOf(const DBUID* id)
 {
-    if (id && watcher && Schema::Knows(id->id))
-        m_watchers[Schema::Of(id->id).storedAs].push_back(watcher);
-}
-
-void Design::Unwatch(const DBUID* id, iWatcher* watcher)
-{
-    const auto watchers = id && Schema::Knows(id->id) ? m_watchers.find(Schema::Of(id->id).storedAs) : m_watchers.end();
-    if (watchers == m_watchers.end())
-        return;
-    const auto found = std::find(watchers->second.begin(), watchers->second.end(), watcher);
-    if (found != watchers->second.end())
-        watchers->second.erase(found);
-    if (watchers->second.empty())
-        m_watchers.erase(watchers);
+    if (!id || !Schema::Knows(id->id))
+        return nullptr;
+    const std::size_t storedAs = std::size_t(Schema::Of(id->id).storedAs);
+    if (m_changes.size() <= storedAs)
+        m_changes.resize(storedAs + 1);
+    auto& changes = m_changes[storedAs];
+    if (!changes)
+        changes = std::make_unique<SCL::tEvent<SCL::iEvent>>();
+    return changes.get();
 }
 
 iGeomStackup* Design::GetGeomStackup(const char* name, bool create)
@@ -274,10 +165,7 @@ std::int64_t Design::GetCount(const DBUID* type) const
 iDBObject* Design::GetChild(const DBUID* type, std::int64_t position) const
 {
     const Population* const population = Of(type);
-    Object* object = population && position >= 0 ? population->First() : nullptr;
-    while (object && position--)
-        object = population->Next(*object);
-    return object;
+    return population ? population->At(position) : nullptr;
 }
 
 iDBObject* Design::GetByName(const DBUID* type, const char* name) const

@@ -1,11 +1,10 @@
 #pragma once
 
+#include "platform/core/container.h"
 #include "platform/database/store/child_names.h"
 #include "platform/database/store/population.h"
-#include "platform/database/store/schema.h"
 #include "platform/database/store/stackup.h"
 
-#include <map>
 #include <memory>
 #include <vector>
 
@@ -30,14 +29,13 @@ public:
     void Delete(Object& object);
 
     void Send(Object& object, const SCL::iEventMask* mask, int event);
-    bool IsWatched() const { return !m_watchers.empty(); }
-    // Tells those who watch the type or relation.
-    void Tell(int id, iWatcher::EChange change, Object& object, Object* parent = nullptr);
-    // Tells those who watch the object's type or a relation in which it is a child.
-    void TellOfChange(Object& object);
+    bool IsWatched() const { return !m_changes.empty(); }
+    // Tells those who watch the type or relation. Without an object nothing happens.
+    void Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, iDBObject* parent = nullptr);
+    // Tells those who watch the object's type or a relation in which it is a child, unless it has been deleted.
+    void TellOfChange(iDBObject* object);
 
-    using Attachments = std::map<int, std::unique_ptr<SCL::iObject>>;
-    std::unordered_map<Space::Number, Attachments>& GetAttachments() { return m_attachments; }
+    Attachments& GetAttachments() { return m_attachments; }
 
     // The type of all children that a relation has held so far, or Mixed.
     static constexpr int Mixed = -1;
@@ -60,8 +58,7 @@ public:
     SCL::iEvent* EventsOf(const DBUID* type) override;
     bool EnableNotifications(bool enable, bool notifyAll) override;
     void NotifyAll() override;
-    void Watch(const DBUID* id, iWatcher* watcher) override;
-    void Unwatch(const DBUID* id, iWatcher* watcher) override;
+    SCL::iEvent* ChangesOf(const DBUID* id) override;
 
     iGeomStackup* GetGeomStackup(const char* name, bool create) override;
 
@@ -72,6 +69,7 @@ public:
 
 private:
     Population& PopulationOf(int type);
+    bool IsWatched(int id) const { return std::size_t(id) < m_changes.size() && m_changes[id]; }
     void Remove(Object& object);
 
     Blocks m_blocks;
@@ -80,8 +78,8 @@ private:
     std::vector<int> m_childTypes;                          // by relation id; 0 where there was no child yet
     ChildNames m_childNames;
     Stackups m_stackups{*this};
-    std::unordered_map<Space::Number, Attachments> m_attachments;
-    std::unordered_map<int, std::vector<iWatcher*>> m_watchers;
+    Attachments m_attachments;
+    std::vector<std::unique_ptr<SCL::tEvent<SCL::iEvent>>> m_changes; // by type or relation id; null until asked for
     bool m_notifying = true;
 };
 

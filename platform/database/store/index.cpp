@@ -32,18 +32,19 @@ template <class By> template <class Visit> inline void Index<By>::ForGroups(cons
 {
     const std::size_t mask = m_groupCount - 1;
     std::size_t group = By::Start(key) / Group::Slots & mask;
-    for (std::size_t next = key.Hash() / Group::Slots & mask; !visit(m_groups[group]); next = (next + 1) & mask)
+    for (std::size_t next = key.Hash() >> 32 & mask; !visit(m_groups[group]); next = (next + 1) & mask)
         group = next;
 }
 
 template <class By> inline typename Index<By>::Slot Index<By>::SlotOf(const Key& key) const
 {
     const Tag tag = TagOf(key.Hash());
+    const FieldKey field = By::FieldOf(m_type);
     Slot slot{nullptr, 0};
     ForGroups(key, [&](Group& group) {
         for (std::uint64_t same = group.With(tag); same; same &= same - 1) {
             const int place = std::countr_zero(same) / 8;
-            if (key.Is(*KeyIn(*Object::At(group.numbers[place])))) {
+            if (key.Is(*Object::At(group.numbers[place])->template Find<typename By::Stored>(field))) {
                 slot = {&group, place};
                 return true;
             }

@@ -3,6 +3,8 @@
 #include "platform/database/store/schema.h"
 
 #include <cstring>
+#include <map>
+#include <memory>
 #include <string_view>
 
 namespace qor_ns::SDBAIF {
@@ -10,8 +12,8 @@ namespace qor_ns::SDBAIF {
 class Design;
 class Population;
 
-constexpr FieldKey UIDKey(5, Role::Value);   // of DBUID_UID
-constexpr FieldKey ShapeKey(6, Role::Value); // of DBUID_Geometry
+constexpr FieldKey UIDKey(UIDID, Role::Value);
+constexpr FieldKey ShapeKey(GeometryID, Role::Value);
 
 // The list of a parent's children in one relation, as it lies in the parent. See children.h.
 struct ChildList {
@@ -38,6 +40,9 @@ struct StoredShape {
     std::int32_t key;
 };
 
+// By object and key. An attachment leaves the table before it is destroyed, since it may then look for others.
+using Attachments = std::map<std::pair<Space::Number, int>, std::unique_ptr<SCL::iObject>>;
+
 // One object of the design: a head of 16 bytes, and behind it a body with only the fields that have been set.
 //
 // The head never moves. A body that outgrows the room behind the head moves to a block, whose number takes its place.
@@ -51,7 +56,6 @@ public:
         SharesName = 1 << 6,
         SharesUID = 1 << 7,
         Leaving = 1 << 8, // being deleted
-        HasAttachments = 1 << 9,
         FirstEpoch = 1 << 12,
     };
 
@@ -111,6 +115,7 @@ public:
     void MarkChanged(int id);
     // Forgets where the shape lies, but keeps it.
     void LeaveLayer();
+    void RemoveAttachments();
     // Gives back all that the object holds outside its page.
     void ReleaseFields();
 

@@ -7,7 +7,7 @@ namespace {
 // Nobody fills in drawing parameters yet; what counts is for which keys an object has them.
 FieldKey DrawingKey(int key)
 {
-    return {key, Role::Value, FieldKey::MaxIndex};
+    return {key, Role::Flags, 1}; // beside the flags themselves
 }
 
 } // namespace
@@ -16,23 +16,32 @@ bool Object::AddAttachment(const DBUID* key, SCL::iObject* attachment)
 {
     if (!key || key->id < 0 || !attachment)
         return false;
-    In().GetAttachments()[Number()][key->id].reset(attachment);
-    Mark(HasAttachments, true);
+    std::unique_ptr<SCL::iObject>& attached = In().GetAttachments()[{Number(), key->id}];
+    if (attached.get() != attachment)
+        attached.reset(attachment);
     return true;
 }
 
 SCL::iObject* Object::GetAttachment(const DBUID* key) const
 {
-    if (!key || !Is(HasAttachments))
+    if (!key)
         return nullptr;
-    const Design::Attachments& attached = In().GetAttachments()[Number()];
-    const auto found = attached.find(key->id);
-    return found == attached.end() ? nullptr : found->second.get();
+    const Attachments& all = In().GetAttachments();
+    const auto found = all.find({Number(), key->id});
+    return found == all.end() ? nullptr : found->second.get();
 }
 
 bool Object::RemoveAttachment(const DBUID* key)
 {
-    return key && Is(HasAttachments) && In().GetAttachments()[Number()].erase(key->id);
+    return key && !In().GetAttachments().extract({Number(), key->id}).empty();
+}
+
+void Object::RemoveAttachments()
+{
+    Attachments& all = In().GetAttachments();
+    for (auto own = all.lower_bound({Number(), 0}); own != all.end() && own->first.first == Number();
+         own = all.lower_bound({Number(), 0}))
+        all.extract(own);
 }
 
 bool Object::AddDrawingParameters(const DBUID* key)

@@ -22,7 +22,7 @@ bool Object::SetShape(iInputGeomIter* shape, iGeomLayer* layer, const DBUID* key
     if (layer && !(geomLayer && geomLayer->IsIn(In())))
         return false;
     if (bytes.empty() && !Find<StoredShape>(ShapeKey))
-        return !shape;
+        return true;
     auto* const stored = FindOrAdd<StoredShape>(ShapeKey, Kind::Shape);
     if (!stored)
         return false;
@@ -39,7 +39,8 @@ bool Object::SetShape(iInputGeomIter* shape, iGeomLayer* layer, const DBUID* key
     Extents box;
     if (layerIndex && ShapeExtents(bytes, box.left, box.bottom, box.right, box.top))
         geomLayer->Shapes(keyId).Insert(box, Number());
-    MarkChanged(DBUID_Geometry.id);
+    MarkChanged(GeometryID);
+    In().TellOfChange(this);
     return true;
 }
 

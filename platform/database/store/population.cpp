@@ -27,14 +27,10 @@ Population::Population(Design& design, int type)
 
 Population::~Population()
 {
-    for (ObjectHome* home = m_first; home;) {
-        ObjectHome* const next = home->next;
-        const Space::ObjectPage page{home, home->epoch};
-        const std::size_t objectSize = home->objectSize;
-        Space::Forget(page);
-        Space::ReturnObjectPage(page, objectSize);
-        home = next;
-    }
+    for (ObjectHome* home = m_first; home; home = home->next)
+        m_spare.push_back(home);
+    for (ObjectHome* home : m_spare)
+        Space::ReturnObjectPage({home, home->epoch}, home->objectSize);
 }
 
 // The next objects will need what most of the latest ones have come to need. A type that can have children will get
@@ -61,7 +57,16 @@ std::size_t Population::ObjectSize() const
 
 ObjectHome* Population::Open(std::size_t objectSize)
 {
-    const Space::ObjectPage page = Space::TakeObjectPage(objectSize);
+    const auto spare =
+        std::find_if(m_spare.begin(), m_spare.end(), [&](ObjectHome* home) { return home->objectSize == objectSize; });
+    Space::ObjectPage page;
+    if (spare == m_spare.end()) {
+        page = Space::TakeObjectPage(objectSize);
+    } else {
+        page = {*spare, (*spare)->epoch + 1};
+        *spare = m_spare.back();
+        m_spare.pop_back();
+    }
     ObjectHome* const home = new (page.address) ObjectHome{};
     home->population = this;
     home->previous = m_last;
@@ -91,7 +96,7 @@ void Population::Remove(Object& object)
         return;
     (home.previous ? home.previous->next : m_first) = home.next;
     (home.next ? home.next->previous : m_last) = home.previous;
-    Space::ReturnObjectPage({&home, home.epoch}, home.objectSize);
+    m_spare.push_back(&home);
 }
 
 Object* Population::FirstFrom(ObjectHome& home, Object* place)
@@ -111,6 +116,21 @@ Object* Population::First() const
             return object;
         }
     return nullptr;
+}
+
+Object* Population::At(std::int64_t position) const
+{
+    if (position < 0 || position >= m_count)
+        return nullptr;
+    ObjectHome* home = m_first;
+    for (; position >= home->living; home = home->next)
+        position -= home->living;
+    if (home->living == home->created)
+        return home->At(int(position));
+    Object* object = FirstFrom(*home, home->At(home->firstLiving));
+    while (position--)
+        object = FirstFrom(*home, home->After(*object));
+    return object;
 }
 
 Object* Population::Next(const Object& object) const

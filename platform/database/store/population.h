@@ -54,6 +54,8 @@ public:
     void Remove(Object& object);
 
     Object* First() const;
+    // Null beyond the last one.
+    Object* At(std::int64_t position) const;
     Object* Next(const Object& object) const;
     Object* Previous(const Object& object) const;
 
@@ -75,6 +77,7 @@ private:
     std::uint32_t m_nextOrder = 0;
     ObjectHome* m_first = nullptr;
     ObjectHome* m_last = nullptr;
+    std::vector<ObjectHome*> m_spare; // whose objects are all dead, but handles may still look at them
     SCL::tEvent<SCL::iEvent> m_events;
     Index<ByName> m_names;
     Index<ByUID> m_uids;

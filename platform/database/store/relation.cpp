@@ -3,41 +3,41 @@
 #include "platform/database/store/design.h"
 #include "platform/database/store/read_ahead.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 namespace qor_ns::SDBAIF {
 
-const ParentLink* Relation::SharedLinkTo(const Object& child, const Object* parent) const
+std::span<const ParentLink> Relation::LinksOf(const Object& child) const
 {
-    const ParentLinks* links = child.Find<ParentLinks>(ParentKey());
-    if (!links)
-        return nullptr;
-    const ParentLink* link = Space::At<ParentLink>(links->links);
-    for (const ParentLink* const end = link + links->count; link < end; ++link)
-        if (!parent || link->parent == parent->Number())
-            return link;
-    return nullptr;
+    if (!m_facts.shared) {
+        const ParentLink* const link = LinkTo(child, nullptr);
+        return {link, link ? 1u : 0u};
+    }
+    const ParentLinks* const links = child.Find<ParentLinks>(ParentKey());
+    return links ? std::span(Space::At<const ParentLink>(links->links), links->count) : std::span<const ParentLink>();
 }
 
-// A new, empty link. The child has the field for it.
+const ParentLink* Relation::SharedLinkTo(const Object& child, const Object* parent) const
+{
+    const std::span<const ParentLink> links = LinksOf(child);
+    if (!parent)
+        return links.empty() ? nullptr : &links.front();
+    // The latest ones are mostly sought: they go first when the child is deleted.
+    const auto link = std::find_if(links.rbegin(), links.rend(),
+                                   [&](const ParentLink& candidate) { return candidate.parent == parent->Number(); });
+    return link == links.rend() ? nullptr : &*link;
+}
+
+// A new link to be filled. The child has the field for it.
 ParentLink& Relation::AddLink(Object& child)
 {
     if (!m_facts.shared)
         return *child.Find<ParentLink>(ParentKey());
-    ParentLinks* const links = child.Find<ParentLinks>(ParentKey());
-    Blocks& blocks = child.In().GetBlocks();
-    const std::size_t size = links->count * sizeof(ParentLink);
-    if (!links->count || Blocks::Room(size) < size + sizeof(ParentLink)) {
-        const Space::Number grown = blocks.Take(size + sizeof(ParentLink));
-        if (links->count) {
-            std::memcpy(Space::At<char>(grown), Space::At<char>(links->links), size);
-            blocks.Give(links->links, size);
-        }
-        links->links = grown;
-    }
-    ParentLink* const link = Space::At<ParentLink>(links->links) + links->count++;
-    *link = {};
-    return *link;
+    ParentLinks& links = *child.Find<ParentLinks>(ParentKey());
+    const std::size_t size = links.count * sizeof(ParentLink);
+    links.links = child.In().GetBlocks().Resize(links.links, size, size + sizeof(ParentLink));
+    return Space::At<ParentLink>(links.links)[links.count++];
 }
 
 void Relation::RemoveLink(Object& child, const ParentLink* link)
@@ -46,19 +46,11 @@ void Relation::RemoveLink(Object& child, const ParentLink* link)
         *child.Find<ParentLink>(ParentKey()) = {};
         return;
     }
-    ParentLinks* const links = child.Find<ParentLinks>(ParentKey());
-    Blocks& blocks = child.In().GetBlocks();
-    const std::size_t size = links->count * sizeof(ParentLink);
-    const Space::Number old = links->links;
-    const ParentLink* const first = Space::At<ParentLink>(old);
-    const std::size_t before = std::size_t(link - first);
-    links->links = --links->count ? blocks.Take(size - sizeof(ParentLink)) : 0;
-    if (links->count) {
-        ParentLink* const rest = Space::At<ParentLink>(links->links);
-        std::memcpy(rest, first, before * sizeof(ParentLink));
-        std::memcpy(rest + before, link + 1, (links->count - before) * sizeof(ParentLink));
-    }
-    blocks.Give(old, size);
+    ParentLinks& links = *child.Find<ParentLinks>(ParentKey());
+    ParentLink* const first = Space::At<ParentLink>(links.links);
+    std::copy(link + 1, const_cast<const ParentLink*>(first + links.count), first + (link - first));
+    const std::size_t size = links.count-- * sizeof(ParentLink);
+    links.links = child.In().GetBlocks().Resize(links.links, size, size - sizeof(ParentLink));
 }
 
 // Whether the parent stands below the child already.
@@ -82,12 +74,9 @@ bool Relation::WouldCircle(const Object& parent, const Object& child) const
         toVisit.pop_back();
         if (object == &child)
             return true;
-        const ParentLinks* const links = object->Find<ParentLinks>(ParentKey());
-        for (std::uint32_t i = 0; links && i < links->count; ++i) {
-            const Object* const above = Object::At(Space::At<ParentLink>(links->links)[i].parent);
-            if (seen.insert(above).second)
+        for (const ParentLink& link : LinksOf(*object))
+            if (const Object* above = Object::At(link.parent); seen.insert(above).second)
                 toVisit.push_back(above);
-        }
     }
     return false;
 }
@@ -104,21 +93,23 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
 {
     if (!m_facts.positioned || position < 0)
         position = -1;
-    if (!Reaches(parent) || position >= MaxPosition || WouldCircle(parent, child))
+    if (!Reaches(parent) || parent.Is(Object::Leaving) || child.Is(Object::Leaving) || position >= MaxPosition ||
+        WouldCircle(parent, child))
         return -1;
 
     const ParentLink* const present = LinkTo(child, m_facts.shared ? &parent : nullptr);
     if (present && present->parent == parent.Number() && (position < 0 || present->place == position))
         return 0;
+    Object* const oldParent = present ? Object::At(present->parent) : nullptr;
 
     if (!parent.FindOrAdd<ChildList>(ChildrenKey(), Kind::Children) ||
         !child.FindOrAdd<ParentLink>(ParentKey(), m_facts.shared ? Kind::Parents : Kind::Parent))
         return -1;
-    if (present)
-        TakeOut(*Object::At(present->parent), child, present);
-    if (position >= 0)
-        if (Object* const occupant = ChildAt(parent, position))
-            TakeOut(parent, *occupant, LinkTo(*occupant, &parent));
+    if (oldParent)
+        TakeOut(*oldParent, child);
+    Object* const occupant = ChildAt(parent, position);
+    if (occupant)
+        TakeOut(parent, *occupant);
 
     Design& design = parent.In();
     Children children(*ListOf(parent));
@@ -128,36 +119,56 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
 
     MarkChanged(parent, child);
     design.NoteChildType(m_facts.storedAs, child.Type().Type());
-    design.GetChildNames().Enter(m_facts.storedAs, child);
-    design.Tell(m_facts.storedAs, iWatcher::EChange::Added, child, &parent);
+    design.GetChildNames().Enter(*this, parent, child);
+
+    // Whoever listens may change anything, so they hear of it only now.
+    if (!design.IsWatched())
+        return 1;
+    design.Tell(m_facts.storedAs, SCL::iContainer::ElementRemoved, oldParent ? &child : nullptr, oldParent);
+    design.Tell(m_facts.storedAs, SCL::iContainer::ElementRemoved, occupant, &parent);
+    design.Tell(m_facts.storedAs, SCL::iContainer::ElementAdded, &child, &parent);
+    TellOfChange(design, &parent, &child);
+    TellOfChange(design, oldParent, occupant);
     return 1;
 }
 
 int Relation::Exclude(Object& parent, Object& child)
 {
-    const ParentLink* const link = Reaches(parent) ? LinkTo(child, &parent) : nullptr;
-    if (link)
-        TakeOut(parent, child, link);
-    return link ? 1 : 0;
+    if (!Reaches(parent) || !LinkTo(child, &parent))
+        return 0;
+    Design& design = parent.In();
+    TakeOut(parent, child);
+    if (design.IsWatched()) {
+        design.Tell(m_facts.storedAs, SCL::iContainer::ElementRemoved, &child, &parent);
+        TellOfChange(design, &parent, &child);
+    }
+    return 1;
 }
 
-void Relation::TakeOut(Object& parent, Object& child, const ParentLink* link)
+void Relation::TakeOut(Object& parent, Object& child)
 {
     Design& design = parent.In();
-    design.GetChildNames().Leave(m_facts.storedAs, child);
+    design.GetChildNames().Leave(*this, parent, child);
+    const ParentLink* const link = LinkTo(child, &parent);
     Children children(*ListOf(parent));
     children.Remove(design.GetLists(), link->place);
     RemoveLink(child, link);
     if (!m_facts.positioned && children.IsSparse())
-        CloseUp(parent, children);
-
+        CloseUp(parent, children, children.End());
     MarkChanged(parent, child);
-    design.Tell(m_facts.storedAs, iWatcher::EChange::Removed, child, &parent);
 }
 
-void Relation::CloseUp(Object& parent, Children children) const
+// Either may be missing, or deleted by now.
+void Relation::TellOfChange(Design& design, Object* parent, Object* child) const
 {
-    children.CloseUp(parent.In().GetLists(), [&](Object& child, std::uint32_t to) {
+    design.TellOfChange(child);
+    if (m_facts.flaggedAs)
+        design.TellOfChange(parent);
+}
+
+void Relation::CloseUp(Object& parent, Children children, std::uint32_t count) const
+{
+    children.CloseUp(parent.In().GetLists(), count, [&](Object& child, std::uint32_t to) {
         const_cast<ParentLink*>(LinkTo(child, &parent))->place = to;
     });
 }
@@ -180,8 +191,7 @@ Object* Relation::ChildAt(Object& parent, std::int64_t position) const
         ReadAhead::FromParent(parent, ChildrenKey());
         return children.At(children.First());
     }
-    if (children.HasGaps())
-        CloseUp(parent, children);
+    CloseUp(parent, children, std::uint32_t(position) + 1);
     return children.At(std::uint32_t(position));
 }
 
@@ -197,8 +207,8 @@ Object* Relation::ChildByName(Object& parent, std::string_view name) const
     if (!list || !list->count || name.empty())
         return nullptr;
     const int type = parent.In().ChildType(m_facts.storedAs);
-    if (list->count > ChildNames::Few && type != Design::Mixed && !m_facts.shared)
-        return parent.In().GetChildNames().Find(m_facts.storedAs, parent, type, name);
+    if (list->count > ChildNames::Few && type != Design::Mixed)
+        return parent.In().GetChildNames().Find(*this, parent, type, name);
 
     const Children children(*list);
     for (std::uint32_t place = children.First(); place != Children::None; place = children.Next(place))

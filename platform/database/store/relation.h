@@ -2,7 +2,8 @@
 
 #include "platform/database/store/children.h"
 #include "platform/database/store/population.h"
-#include "platform/database/store/schema.h"
+
+#include <span>
 
 namespace qor_ns::SDBAIF {
 
@@ -15,8 +16,8 @@ public:
 
     explicit Relation(const DBUID* id) : m_facts(Schema::Of(id)) {}
 
-    // An unknown relation has no children, and takes none.
-    bool IsKnown() const { return m_facts.storedAs; }
+    // Any other id has no children, and takes none.
+    bool IsKnown() const { return m_facts.storedAs && !m_facts.isType; }
     // The id may name a type, whose objects are no children.
     bool IsType() const { return m_facts.isType; }
     // Of several joined relations, all but the first one's record see only parents of their own type.
@@ -25,7 +26,10 @@ public:
     int Include(Object& parent, Object& child, std::int64_t position);
     int Exclude(Object& parent, Object& child);
 
-    // The child's tie to the parent; without a parent, to the first one.
+    int StoredAs() const { return m_facts.storedAs; }
+    // The child's ties to all its parents, in the order in which they included it.
+    std::span<const ParentLink> LinksOf(const Object& child) const;
+    // The tie to the parent; without a parent, to the first one.
     const ParentLink* LinkTo(const Object& child, const Object* parent) const
     {
         if (m_facts.shared)
@@ -53,10 +57,11 @@ private:
     const ParentLink* SharedLinkTo(const Object& child, const Object* parent) const;
     ParentLink& AddLink(Object& child);
     void RemoveLink(Object& child, const ParentLink* link);
-    void TakeOut(Object& parent, Object& child, const ParentLink* link);
+    void TakeOut(Object& parent, Object& child);
     bool WouldCircle(const Object& parent, const Object& child) const;
     void MarkChanged(Object& parent, Object& child) const;
-    void CloseUp(Object& parent, Children children) const;
+    void TellOfChange(Design& design, Object* parent, Object* child) const;
+    void CloseUp(Object& parent, Children children, std::uint32_t count) const;
 
     const SchemaFacts& m_facts;
 };

@@ -7,28 +7,30 @@
 
 namespace qor_ns::SDBAIF {
 
-const DBUID DBUID_Locked{"?Locked", 1};
-const DBUID DBUID_Inherited{"?Inherited", 2};
-const DBUID DBUID_Changed{"?Changed", 3};
-const DBUID DBUID_Modified{"?Modified", 4};
-const DBUID DBUID_UID{"?UID", 5};
-const DBUID DBUID_Geometry{"?Geometry", 6};
+const DBUID DBUID_Locked{"?Locked", LockedID};
+const DBUID DBUID_Inherited{"?Inherited", InheritedID};
+const DBUID DBUID_Changed{"?Changed", ChangedID};
+const DBUID DBUID_Modified{"?Modified", ModifiedID};
+const DBUID DBUID_UID{"?UID", UIDID};
+const DBUID DBUID_Geometry{"?Geometry", GeometryID};
 
 SchemaFacts Schema::s_facts[Limit];
-int Schema::s_count = 1;
+std::atomic<int> Schema::s_count = GeometryID + 1;
+
+namespace {
+
+std::mutex mutex;
+
+} // namespace
 
 int Schema::Number(const char* key, bool create)
 {
-    static std::mutex mutex;
     const std::lock_guard lock(mutex);
     static std::unordered_map<std::string, int> numbers;
     if (numbers.empty())
         for (const DBUID* own :
-             {&DBUID_Locked, &DBUID_Inherited, &DBUID_Changed, &DBUID_Modified, &DBUID_UID, &DBUID_Geometry}) {
-            numbers[own->key] = s_count;
-            s_facts[s_count].record = own;
-            s_facts[s_count++].storedAs = own->id;
-        }
+             {&DBUID_Locked, &DBUID_Inherited, &DBUID_Changed, &DBUID_Modified, &DBUID_UID, &DBUID_Geometry})
+            numbers[own->key] = own->id;
 
     if (!key)
         return -1;
@@ -58,15 +60,27 @@ int Schema::Number(const char* key, bool create)
 
 void Schema::DeclareRelation(int relation, const RelationFacts& declared)
 {
-    SchemaFacts& facts = s_facts[relation];
-    facts.parentType = declared.parentType ? declared.parentType->id : 0;
-    s_facts[facts.parentType].hasChildren = true;
-    facts.joined = declared.joinedWith != nullptr;
-    facts.shared = declared.shared;
-    facts.owned = declared.owned;
-    facts.positioned = declared.positioned;
-    facts.storedAs = declared.joinedWith ? declared.joinedWith->id : relation;
-    facts.flaggedAs = declared.firstEnd ? declared.firstEnd->id : 0;
+    const auto idOf = [](const DBUID* id) { return id && Knows(id->id) ? id->id : 0; };
+    const int joinedWith = idOf(declared.joinedWith);
+    const RelationForm form{.joined = joinedWith != 0,
+                            .shared = declared.shared,
+                            .owned = declared.owned,
+                            .positioned = declared.positioned,
+                            .parentType = idOf(declared.parentType),
+                            .storedAs = joinedWith ? joinedWith : relation,
+                            .flaggedAs = idOf(declared.firstEnd)};
+    const std::lock_guard lock(mutex);
+    if (static_cast<const RelationForm&>(s_facts[relation]) == form)
+        return;
+    static_cast<RelationForm&>(s_facts[relation]) = form;
+    s_facts[form.parentType].hasChildren = true;
+}
+
+void Schema::DeclareNotStored(int property)
+{
+    const std::lock_guard lock(mutex);
+    if (!s_facts[property].notStored)
+        s_facts[property].notStored = true;
 }
 
 } // namespace qor_ns::SDBAIF

@@ -7,17 +7,11 @@
 
 namespace qor_ns::SDBAIF {
 
-// What is known of one schema id. Other ids are told by their number; 0 is none.
-struct SchemaFacts {
-    const DBUID* record;
+// The database's own ids, as far as code needs their numbers.
+enum OwnID { LockedID = 1, InheritedID, ChangedID, ModifiedID, UIDID, GeometryID };
 
-    bool isType;
-    bool hasChildren; // of a type that is the parent in some relation
-    int nameProperty; // of a type that has a property Name
-
-    bool notStored; // of a property
-
-    // Of a relation. One that is joined with another is stored as that one.
+// How objects keep a relation. One that is joined with another is kept as that one.
+struct RelationForm {
     bool joined;
     bool shared;
     bool owned;
@@ -25,6 +19,19 @@ struct SchemaFacts {
     int parentType;
     int storedAs;  // the id under which objects hold it
     int flaggedAs; // of a link's end: the id that marks both ends
+
+    bool operator==(const RelationForm&) const = default;
+};
+
+// What is known of one schema id. Other ids are told by their number; 0 is none.
+struct SchemaFacts : RelationForm {
+    const DBUID* record;
+
+    bool isType;
+    bool hasChildren; // of a type that is the parent in some relation
+    int nameProperty; // of a type that has a property Name
+
+    bool notStored; // of a property
 
     // Where the last object that was asked has its field, by role. The next one mostly has the same layout, and need
     // not search it.
@@ -38,13 +45,12 @@ public:
     // -1 for an unknown key that is not to be numbered, and when all numbers are taken.
     static int Number(const char* key, bool create);
 
-    static bool Knows(int id) { return id > 0 && id < s_count; }
+    // Whether the layer above has numbered the id. The database's own ids address flags, but no values and no
+    // relations.
+    static bool Knows(int id) { return id > GeometryID && id < s_count.load(std::memory_order_relaxed); }
     static const SchemaFacts& Of(int id) { return s_facts[id]; }
-    // Of an unknown id: that it is neither a type nor a property nor a relation.
-    static const SchemaFacts& Of(const DBUID* id)
-    {
-        return s_facts[id && unsigned(id->id) < unsigned(s_count) ? id->id : 0];
-    }
+    // Of any other id: that it is neither a type nor a property nor a relation.
+    static const SchemaFacts& Of(const DBUID* id) { return s_facts[id && Knows(id->id) ? id->id : 0]; }
     // The id under which an object keeps the flags of a property or relation.
     static int FlaggedAs(int id)
     {
@@ -53,14 +59,15 @@ public:
         return s_facts[id].flaggedAs ? s_facts[id].flaggedAs : s_facts[id].storedAs;
     }
 
+    // Databases in other threads may declare the same again while objects use it.
     static void DeclareRelation(int relation, const RelationFacts& facts);
-    static void DeclareNotStored(int property) { s_facts[property].notStored = true; }
+    static void DeclareNotStored(int property);
 
 private:
     static constexpr int Limit = 0xFFFF;
 
     static SchemaFacts s_facts[Limit]; // by id
-    static int s_count;
+    static std::atomic<int> s_count;
 };
 
 } // namespace qor_ns::SDBAIF

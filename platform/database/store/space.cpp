@@ -102,14 +102,10 @@ ObjectPage TakeObjectPage(std::size_t objectSize)
 
 void ReturnObjectPage(ObjectPage page, std::size_t objectSize)
 {
+    madvise(page.address, PageSize, MADV_DONTNEED);
     State& state = TheState();
     const std::lock_guard lock(state.mutex);
     state.freeObjectPages[objectSize].push_back(page);
-}
-
-void Forget(ObjectPage page)
-{
-    madvise(page.address, PageSize, MADV_DONTNEED);
 }
 
 } // namespace qor_ns::SDBAIF::Space

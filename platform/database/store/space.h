@@ -32,14 +32,12 @@ void* TakePages(std::size_t count);
 void ReturnPages(void* pages, std::size_t count);
 
 // A page for objects of one size. It is only ever used again for objects of that size, and then with another epoch:
-// handles of dead objects may still look at it.
+// handles of dead objects may still look at it. Once it is returned, they find no living object there.
 struct ObjectPage {
     void* address;
     std::uint32_t epoch;
 };
 ObjectPage TakeObjectPage(std::size_t objectSize);
 void ReturnObjectPage(ObjectPage page, std::size_t objectSize);
-// Gives the page's memory back to the system: handles then find no living object there, but nothing else may look.
-void Forget(ObjectPage page);
 
 } // namespace qor_ns::SDBAIF::Space

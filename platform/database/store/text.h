@@ -58,7 +58,9 @@ public:
             text.size() > 8 ? Word(text.data() + text.size() - 4, 4) >> (12 - text.size()) * 8 : 0;
         m_first = start << 8 | text.size();
         m_second = std::uint32_t(start >> 56 | end << 8);
-        m_hash = (m_first ^ m_second * 0xE7037ED1A0B428DB) * 0x9E3779B97F4A7C15;
+        // Names that count up differ in few bits, which have to reach all others.
+        m_hash = m_first * 0x9E3779B97F4A7C15;
+        m_hash = (m_hash ^ m_hash >> 32 ^ m_second) * 0xE7037ED1A0B428DB;
         m_hash ^= m_hash >> 32;
     }
 

@@ -1,0 +1,90 @@
+#include "platform/database/store/design.h"
+#include "platform/database/store/relation.h"
+
+namespace qor_ns::SDBAIF {
+
+void Design::Clear()
+{
+    // A listener may create objects of further types.
+    for (std::size_t type = 0; type < m_populations.size(); ++type) {
+        const Population* const population = m_populations[type].get();
+        Object* object = population ? population->First() : nullptr;
+        while (object) {
+            const bool leaving = object->Is(Object::Leaving); // its deletion has led to this call
+            if (!leaving)
+                Delete(*object);
+            object = leaving ? population->Next(*object) : population->First();
+        }
+    }
+}
+
+namespace {
+
+// Visits the children that go with their parent: links, and owned objects that were not sent for themselves.
+template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
+{
+    parent.ForEachField(Kind::Children, [&](const Field& field) {
+        const SchemaFacts& facts = Schema::Of(field.key.Id());
+        const bool isLink = facts.flaggedAs;
+        if (!isLink && !facts.owned)
+            return;
+        iDBObject* child = parent.GetChild(facts.record, 0);
+        for (; child; child = child->GetNextPeer(facts.record, &parent))
+            if (std::int64_t uid; isLink || !child->GetUID(uid))
+                visit(*static_cast<Object*>(child));
+    });
+}
+
+} // namespace
+
+// Everybody hears of all that goes while it is still whole. A listener may change anything meanwhile, except that what
+// is leaving takes part in no new relation, and is deleted only here.
+void Design::Delete(Object& object)
+{
+    std::vector<Object*> leaving;
+    const auto leave = [&](Object& next) {
+        if (next.Is(Object::Leaving))
+            return;
+        next.Mark(Object::Leaving, true);
+        leaving.push_back(&next);
+    };
+    leave(object);
+    for (std::size_t i = 0; i < leaving.size(); ++i) {
+        Send(*leaving[i], nullptr, ObjectDeleted);
+        ForEachFollower(*leaving[i], leave);
+    }
+    for (; !leaving.empty(); leaving.pop_back())
+        Remove(*leaving.back());
+}
+
+void Design::Remove(Object& object)
+{
+    std::vector<int> asParent, asChild;
+    object.Fields().ForEach([&](const Field& field) {
+        if (field.key.InRole() == Role::Children)
+            asParent.push_back(field.key.Id());
+        else if (field.key.InRole() == Role::Parent)
+            asChild.push_back(field.key.Id());
+    });
+    for (const int id : asParent) {
+        Relation relation(Schema::Of(id).record);
+        while (Object* last = relation.LastChild(object))
+            relation.Exclude(object, *last);
+    }
+    for (const int id : asChild) {
+        Relation relation(Schema::Of(id).record);
+        while (!relation.LinksOf(object).empty())
+            relation.Exclude(*Object::At(relation.LinksOf(object).back().parent), object);
+    }
+
+    Population& population = object.Type();
+    population.Names().Remove(object);
+    population.UIDs().Remove(object);
+    object.LeaveLayer();
+    object.RemoveAttachments();
+    object.ReleaseFields();
+    population.Remove(object);
+    Tell(population.Type(), SCL::iContainer::ElementRemoved, &object);
+}
+
+} // namespace qor_ns::SDBAIF

@@ -1,0 +1,78 @@
+#include "platform/database/store/design.h"
+#include "platform/database/store/relation.h"
+
+namespace qor_ns::SDBAIF {
+
+int Object::Include(const DBUID* id, iDBObject* child, std::int64_t position)
+{
+    Relation relation(id);
+    Object* const object = From(child);
+    return relation.IsKnown() && object && &object->In() == &In() ? relation.Include(*this, *object, position) : -1;
+}
+
+int Object::Exclude(const DBUID* id, iDBObject* child, std::int64_t position)
+{
+    Relation relation(id);
+    if (!relation.IsKnown())
+        return -1;
+    Object* const object = child ? From(child) : relation.ChildAt(*this, position);
+    return object ? relation.Exclude(*this, *object) : 0;
+}
+
+int Object::IsIncluded(const DBUID* id, const iDBObject* child) const
+{
+    const Relation relation(id);
+    const Object* const object = From(child);
+    return object && relation.Reaches(*this) && relation.LinkTo(*object, this);
+}
+
+iDBObject* Object::GetParent(const DBUID* id) const
+{
+    return Relation(id).ParentOf(*this);
+}
+
+std::int64_t Object::GetCount(const DBUID* id) const
+{
+    return Relation(id).Count(*this);
+}
+
+iDBObject* Object::GetChild(const DBUID* id, std::int64_t position) const
+{
+    return Relation(id).ChildAt(*const_cast<Object*>(this), position);
+}
+
+iDBObject* Object::GetByName(const DBUID* id, const char* name) const
+{
+    return name ? Relation(id).ChildByName(*const_cast<Object*>(this), name) : nullptr;
+}
+
+iDBObject* Object::GetNextPeer(const DBUID* id, const iDBObject* parent) const
+{
+    const Relation relation(id);
+    if (relation.IsType())
+        return id->id == Type().Type() ? Type().Next(*this) : nullptr;
+    return relation.Next(*this, From(parent));
+}
+
+iDBObject* Object::GetPrevPeer(const DBUID* id, const iDBObject* parent) const
+{
+    const Relation relation(id);
+    if (relation.IsType())
+        return id->id == Type().Type() ? Type().Previous(*this) : nullptr;
+    return relation.Previous(*this, From(parent));
+}
+
+bool Object::IsBefore(const DBUID* id, const iDBObject* peer, const iDBObject* parent) const
+{
+    const Object* const other = From(peer);
+    if (!other)
+        return false;
+    const Relation relation(id);
+    if (relation.IsType())
+        return CreatedBefore()(Number(), other->Number());
+    const ParentLink* const link = relation.LinkTo(*this, From(parent));
+    const ParentLink* const otherLink = relation.LinkTo(*other, From(parent));
+    return link && otherLink && link->place < otherLink->place;
+}
+
+} // namespace qor_ns::SDBAIF

@@ -1,0 +1,202 @@
+#include "platform/database/store/design.h"
+#include "platform/database/store/text.h"
+
+namespace qor_ns::SDBAIF {
+
+namespace {
+
+// A flag's bit, among the four of a property as well as in the object's state.
+constexpr std::uint32_t BitOf(int flag)
+{
+    return 1u << (flag - LockedID);
+}
+constexpr std::uint32_t ChangedAndModified = BitOf(ChangedID) | BitOf(ModifiedID);
+
+bool IsFlag(const DBUID* flag)
+{
+    return flag && flag->id >= LockedID && flag->id <= ModifiedID;
+}
+
+bool IsWhole(int index)
+{
+    return std::int16_t(index) == WholeObject;
+}
+
+} // namespace
+
+template <class Stored, class T> bool Object::Read(const DBUID* property, int index, Kind kind, T& value) const
+{
+    if (!property || !Schema::Knows(property->id) || std::uint32_t(index) > FieldKey::MaxIndex)
+        return false;
+    const FieldSpot spot = SpotOf({property->id, Role::Value, index});
+    if (!spot.found || spot.kind != kind)
+        return false;
+    Stored stored;
+    std::memcpy(&stored, Body() + spot.offset, sizeof stored);
+    value = T(stored);
+    return true;
+}
+
+const Field* Object::FieldFor(const DBUID* property, int index, Kind kind, bool& added)
+{
+    if (!property || !Schema::Knows(property->id) || std::uint32_t(index) > FieldKey::MaxIndex)
+        return nullptr;
+    const FieldKey key(property->id, Role::Value, index);
+    const Field* field = Fields().Find(key);
+    added = !field;
+    if (added) {
+        // The index of names takes the property for a text.
+        if (kind != Kind::Text && Schema::Of(Type().Type()).nameProperty == property->id)
+            return nullptr;
+        field = Add(key, kind);
+    }
+    return field && field->kind == kind ? field : nullptr;
+}
+
+template <class Stored> int Object::Write(const DBUID* property, int index, Kind kind, Stored value)
+{
+    bool added;
+    const Field* const field = FieldFor(property, index, kind, added);
+    if (!field)
+        return -1;
+    char* const place = Body() + field->offset;
+    if (!added && !std::memcmp(place, &value, sizeof value))
+        return 0;
+    std::memcpy(place, &value, sizeof value);
+    return Written(property->id, *field);
+}
+
+int Object::Written(int id, const Field& field)
+{
+    if (!Schema::Of(id).notStored) {
+        SetFlags(field, ChangedAndModified, true);
+        m_state |= ChangedAndModified * FirstFlag;
+    }
+    if (In().IsWatched())
+        In().TellOfChange(this);
+    return 1;
+}
+
+bool Object::GetProp(const DBUID* property, bool& value, int index) const
+{
+    return Read<std::int32_t>(property, index, Kind::Int, value);
+}
+bool Object::GetProp(const DBUID* property, std::int16_t& value, int index) const
+{
+    return Read<std::int32_t>(property, index, Kind::Int, value);
+}
+bool Object::GetProp(const DBUID* property, std::int32_t& value, int index) const
+{
+    return Read<std::int32_t>(property, index, Kind::Int, value);
+}
+bool Object::GetProp(const DBUID* property, std::int64_t& value, int index) const
+{
+    return Read<std::int64_t>(property, index, Kind::Int64, value);
+}
+bool Object::GetProp(const DBUID* property, double& value, int index) const
+{
+    return Read<double>(property, index, Kind::Double, value);
+}
+bool Object::GetProp(const DBUID* property, SYS_String& value, int index) const
+{
+    StoredText text;
+    if (!Read<StoredText>(property, index, Kind::Text, text))
+        return false;
+    value.assign(text.Get());
+    return true;
+}
+
+int Object::SetProp(const DBUID* property, bool value, int index)
+{
+    return Write<std::int32_t>(property, index, Kind::Int, value);
+}
+int Object::SetProp(const DBUID* property, std::int16_t value, int index)
+{
+    return Write<std::int32_t>(property, index, Kind::Int, value);
+}
+int Object::SetProp(const DBUID* property, std::int32_t value, int index)
+{
+    return Write<std::int32_t>(property, index, Kind::Int, value);
+}
+int Object::SetProp(const DBUID* property, std::int64_t value, int index)
+{
+    return Write<std::int64_t>(property, index, Kind::Int64, value);
+}
+int Object::SetProp(const DBUID* property, double value, int index)
+{
+    return Write<double>(property, index, Kind::Double, value);
+}
+
+int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
+{
+    bool added;
+    const Field* const field = FieldFor(property, index, Kind::Text, added);
+    if (!field)
+        return -1;
+    StoredText& text = *reinterpret_cast<StoredText*>(Body() + field->offset);
+    if (text.Get() == value)
+        return added ? Written(property->id, *field) : 0;
+
+    Design& design = In();
+    const bool isName = index == 0 && Schema::Of(Type().Type()).nameProperty == property->id;
+    if (isName) {
+        design.GetChildNames().LeaveAll(*this);
+        Type().Names().Remove(*this);
+    }
+    text.Set(design.GetBlocks(), value);
+    if (isName) {
+        Type().Names().Insert(*this);
+        design.GetChildNames().EnterAll(*this);
+    }
+    return Written(property->id, *field);
+}
+
+// Two properties' flags share a byte.
+void Object::SetFlags(const Field& field, std::uint32_t flags, bool value)
+{
+    char& byte = Body()[field.flags / 2];
+    const std::uint32_t bits = flags << (field.flags % 2 * 4);
+    byte = char(value ? std::uint8_t(byte) | bits : std::uint8_t(byte) & ~bits);
+}
+
+const Field* Object::FlagsOf(int id)
+{
+    const FieldKey key(Schema::FlaggedAs(id), Role::Flags);
+    const Field* const field = Fields().Find(key);
+    return field ? field : Add(key, Kind::None);
+}
+
+void Object::MarkChanged(int id)
+{
+    if (Is(Leaving))
+        return;
+    if (const Field* flags = FlagsOf(id))
+        SetFlags(*flags, ChangedAndModified, true);
+    m_state |= ChangedAndModified * FirstFlag;
+}
+
+int Object::GetFlag(const DBUID* flag, int index, bool& value) const
+{
+    if (!IsFlag(flag))
+        return 0;
+    if (IsWhole(index)) {
+        value = m_state & BitOf(flag->id) * FirstFlag;
+        return 1;
+    }
+    const Field* const field = Fields().Find({Schema::FlaggedAs(std::uint16_t(index)), Role::Flags});
+    value = field && std::uint8_t(Body()[field->flags / 2]) & BitOf(flag->id) << (field->flags % 2 * 4);
+    return 1;
+}
+
+void Object::SetFlag(const DBUID* flag, int index, bool value)
+{
+    bool old;
+    if (!GetFlag(flag, index, old) || old == value)
+        return;
+    if (IsWhole(index))
+        Mark(State(BitOf(flag->id) * FirstFlag), value);
+    else if (const Field* flags = FlagsOf(std::uint16_t(index)))
+        SetFlags(*flags, BitOf(flag->id), value);
+}
+
+} // namespace qor_ns::SDBAIF

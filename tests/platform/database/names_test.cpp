@@ -1,0 +1,129 @@
+#include "tests/platform/database/design.h"
+
+#include <algorithm>
+#include <set>
+
+namespace qor_ns::SDBAIF {
+
+namespace {
+
+class Names : public DesignTest {
+protected:
+    static SYS_String NameOf(const iDBObject* object)
+    {
+        SYS_String name;
+        object->GetName(name);
+        return name;
+    }
+};
+
+} // namespace
+
+TEST_F(Names, AreFoundWhateverTheirLength)
+{
+    std::vector<iDBObject*> pins;
+    SYS_String name;
+    for (int i = 0; i < 600; ++i) {
+        name += char('a' + i * 7 % 26);
+        pins.push_back(AddPin(name.c_str()));
+    }
+    name.clear();
+    for (int i = 0; i < 600; ++i) {
+        name += char('a' + i * 7 % 26);
+        ASSERT_EQ(pins[i], design->GetByName(&pin, name.c_str())) << name;
+        ASSERT_EQ(name, NameOf(pins[i]));
+        ASSERT_EQ(nullptr, design->GetByName(&pin, (name + '?').c_str()));
+    }
+    EXPECT_EQ(nullptr, design->GetByName(&pin, ""));
+    EXPECT_EQ(nullptr, design->GetByName(&pin, nullptr));
+    EXPECT_EQ(nullptr, design->GetByName(nullptr, "a"));
+}
+
+// Both ways of searching would take minutes if they looked at the equal names one by one.
+TEST_F(Names, OfManyEqualsLeadToTheFirst)
+{
+    constexpr int count = 100'000;
+    iDBObject* const parent = AddPart();
+    std::vector<iDBObject*> pins;
+    for (int i = 0; i < count; ++i)
+        pins.push_back(AddPin("VCC"));
+    // In the relation they stand the other way round.
+    for (auto next = pins.rbegin(); next != pins.rend(); ++next)
+        parent->Include(&partPin, *next);
+
+    for (int first = 0, last = count - 1; first < last; ++first, --last) {
+        ASSERT_EQ(pins[first], design->GetByName(&pin, "VCC"));
+        ASSERT_EQ(pins[last], parent->GetByName(&partPin, "VCC"));
+        if (first % 2 == 0) {
+            pins[first]->SetProp(&pinName, "GND");
+            pins[last]->SetProp(&pinName, "GND");
+        } else {
+            pins[first]->Delete();
+            pins[last]->Delete();
+        }
+        ASSERT_EQ(pins[0], design->GetByName(&pin, "GND"));
+        ASSERT_EQ(pins[count - 1], parent->GetByName(&partPin, "GND"));
+    }
+    EXPECT_EQ(nullptr, design->GetByName(&pin, "VCC"));
+    EXPECT_EQ(nullptr, parent->GetByName(&partPin, "VCC"));
+    EXPECT_EQ(pins[0], design->GetByName(&pin, "GND"));
+}
+
+TEST_F(Names, OfChildrenAreFoundUnderEachParent)
+{
+    const DBUID shared = Relation("Part\nShared", {.parentType = &part, .shared = true});
+    for (const DBUID* relation : {&partPin, &shared}) {
+        constexpr int parentCount = 40;
+        std::vector<iDBObject*> parents;
+        for (int i = 0; i < parentCount; ++i) {
+            parents.push_back(AddPart());
+            for (int number = 1; number <= 30; ++number)
+                parents[i]->Include(relation, AddPin(std::to_string(number).c_str()));
+        }
+        for (iDBObject* parent : parents) {
+            const std::vector<iDBObject*> pins = ChildrenOf(parent, *relation);
+            EXPECT_EQ(pins[6], parent->GetByName(relation, "7"));
+            pins[6]->SetProp(&pinName, "8");
+            EXPECT_EQ(nullptr, parent->GetByName(relation, "7"));
+            EXPECT_EQ(pins[6], parent->GetByName(relation, "8"));
+            parent->Exclude(relation, pins[6]);
+            EXPECT_EQ(pins[7], parent->GetByName(relation, "8"));
+            parent->Include(relation, pins[6]);
+            EXPECT_EQ(pins[7], parent->GetByName(relation, "8"));
+            parents[0]->Include(relation, pins[7]);
+            EXPECT_EQ(relation == &shared || parent == parents[0] ? pins[7] : pins[6],
+                      parent->GetByName(relation, "8"));
+        }
+    }
+}
+
+TEST_F(Names, AreGivenWhereATypeHasNone)
+{
+    const DBUID link = Number("Link");
+    std::set<SYS_String> names;
+    constexpr int rounds = 3, count = 5000;
+    for (int round = 0; round < rounds; ++round) {
+        for (int i = 0; i < count; ++i) {
+            iDBObject* const object = design->Create(&link);
+            const SYS_String name = NameOf(object);
+            EXPECT_FALSE(name.empty());
+            names.insert(name);
+            AddPart()->Include(&partPin, object);
+            EXPECT_EQ(name, NameOf(object));
+        }
+        design->Clear();
+    }
+    EXPECT_EQ(rounds * count, int(names.size())) << "also the name of a deleted object stays its own";
+    EXPECT_EQ("", NameOf(AddPart())) << "a part has a name, if only an empty one";
+}
+
+TEST_F(Names, AreTexts)
+{
+    iDBObject* const object = AddPart();
+    EXPECT_GT(0, object->SetProp(&partName, 255));
+    EXPECT_EQ("", NameOf(object));
+    EXPECT_LT(0, object->SetProp(&partName, "U1"));
+    EXPECT_EQ(object, design->GetByName(&part, "U1"));
+}
+
+} // namespace qor_ns::SDBAIF

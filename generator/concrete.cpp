@@ -20,12 +20,13 @@ std::vector<Operation> qualifiedName(const Type& type)
     const Property* const name = type.property("Name");
     if (!name || !name->qualifier)
         return {};
-    const std::string parent = schemaId(*name->qualifier->relation);
+    const Words words = {{"id", schemaId(type, *name)},
+                         {"parent", schemaId(*name->qualifier->relation)},
+                         {"Base", generatedClass(type)}};
     return {
-        {"int", "SetName(const SYS_String& name)",
-         "return SetQualifiedName(" + schemaId(type, *name) + ", " + parent + ", name);"},
-        {"void", "SetNameDirect(const SYS_String& name)", generatedClass(type) + "::SetName(name);"},
-        {"SYS_String", "GetShortName() const", "return UnqualifiedName(" + parent + ");"},
+        filledIn({"int", "SetName(const SYS_String& name)", "return SetQualifiedName({id}, {parent}, name);"}, words),
+        filledIn({"void", "SetNameDirect(const SYS_String& name)", "{Base}::SetName(name);"}, words),
+        filledIn({"SYS_String", "GetShortName() const", "return UnqualifiedName({parent});"}, words),
     };
 }
 
@@ -35,9 +36,9 @@ std::string writeConcreteClass(const Type& type)
     for (const Operation& operation : qualifiedName(type))
         members += "    " + operation.result + " " + operation.signature + ";\n";
     if (!members.empty())
-        members = comment("the name begins with that of the " + type.property("Name")->qualifier->type->name +
-                              " and a point, which SetName puts there; it stores nothing and answers 0 when another " +
-                              type.name + " bears the name",
+        members = comment(filledIn("the name begins with that of the {Parent} and a point, which SetName puts there; "
+                                   "it stores nothing and answers 0 when another {Type} bears the name",
+                                   {{"Parent", type.property("Name")->qualifier->type->name}, {"Type", type.name}}),
                           "    ") +
                   members;
 

@@ -25,43 +25,6 @@ private:
     std::vector<std::string> m_members;
 };
 
-std::string kindName(Kind kind)
-{
-    switch (kind) {
-    case Kind::Bool:
-        return "Kind::Bool";
-    case Kind::Flag:
-        return "Kind::Flag";
-    case Kind::Int:
-    case Kind::Ints:
-        return "Kind::Int";
-    case Kind::Short:
-        return "Kind::Short";
-    case Kind::Double:
-        return "Kind::Double";
-    case Kind::Text:
-        return "Kind::Text";
-    case Kind::Enum:
-        return "Kind::Enum";
-    case Kind::Int64:
-        return "Kind::Int64";
-    case Kind::Measure:
-        return "Kind::Measure";
-    case Kind::DMeasure:
-        return "Kind::DMeasure";
-    case Kind::Angle:
-        return "Kind::Angle";
-    case Kind::Point:
-        return "Kind::Point";
-    case Kind::IPoint:
-    case Kind::Points:
-        return "Kind::IPoint";
-    case Kind::Uid:
-        return "Kind::Uid";
-    }
-    return {};
-}
-
 std::string factsOf(const Type& type)
 {
     return "&" + generatedClass(type) + "::Facts";
@@ -72,8 +35,8 @@ std::string propertyRow(const Type& type, const Property& property)
     Row row;
     row.text("name", property.name);
     row.add("id", "&" + schemaId(type, property));
-    row.add("kind", kindName(property.kind));
-    row.flag("isIndexed", property.kind == Kind::Points || property.kind == Kind::Ints);
+    row.add("kind", "Kind::" + kindName(property));
+    row.flag("isIndexed", property.isIndexed());
     if (property.enumeration) {
         row.text("enumeration", property.enumeration->name);
         row.add("names", property.enumeration->name + "Strings");
@@ -88,37 +51,17 @@ std::string propertyRow(const Type& type, const Property& property)
     row.flag("hasSetter", property.storage != Property::Storage::Computed, true);
     row.flag("hasNode", property.hasNode, true);
     row.flag("hasItem", property.hasItem, true);
-    const std::string object = "As<" + concreteClass(type) + ">(handle).";
+    const Words words = {{"Type", concreteClass(type)},
+                         {"Getter", property.getter},
+                         {"Name", property.name},
+                         {"Value", valueType(property)}};
     if (type.replaces(property.getter))
-        row.add("get", "[](const Handle& handle) { return Pack(" + object + property.getter + "()); }");
+        row.add("get", filledIn("[](const Handle& handle) { return Pack(As<{Type}>(handle).{Getter}()); }", words));
     if (type.replaces("Set" + property.name))
-        row.add("set", "[](Handle& handle, const Value& value) -> bool { return " + object + "Set" + property.name +
-                           "(Unpack<" + valueType(property) + ">(value)); }");
+        row.add("set", filledIn("[](Handle& handle, const Value& value) -> bool "
+                                "{ return As<{Type}>(handle).Set{Name}(Unpack<{Value}>(value)); }",
+                                words));
     return row.line();
-}
-
-std::string formName(Relation::Form form)
-{
-    switch (form) {
-    case Relation::Form::Plain:
-        return "ChildFacts::Form::Plain";
-    case Relation::Form::Single:
-        return "ChildFacts::Form::Single";
-    case Relation::Form::Indexed:
-        return "ChildFacts::Form::Indexed";
-    case Relation::Form::FirstEnd:
-        return "ChildFacts::Form::FirstEnd";
-    case Relation::Form::SecondEnd:
-        return "ChildFacts::Form::SecondEnd";
-    }
-    return {};
-}
-
-// Calls the concrete handles' operation on a relation.
-std::string byHand(const Type& type, const std::string& operation, const Relation& relation)
-{
-    return "[](Handle& parent, Handle& child) { auto object = As<" + concreteClass(*relation.children.front()) +
-           ">(child); As<" + concreteClass(type) + ">(parent)." + operation + relation.name + "(object); }";
 }
 
 std::string childRow(const Type& type, const Relation& relation)
@@ -132,8 +75,9 @@ std::string childRow(const Type& type, const Relation& relation)
     row.add("id", "&" + schemaId(relation));
     if (relation.isCounted())
         row.add("count", "&" + schemaId(relation) + "Count");
+    static constexpr const char* Forms[] = {"Plain", "Single", "Indexed", "FirstEnd", "SecondEnd"};
     if (relation.form != Relation::Form::Plain)
-        row.add("form", formName(relation.form));
+        row.add("form", std::string("ChildFacts::Form::") + Forms[int(relation.form)]);
     row.add("types", "TypesOf<" + types + ">");
     if (relation.link) {
         const Relation& firstEnd = *relation.link->firstEnd;
@@ -145,9 +89,16 @@ std::string childRow(const Type& type, const Relation& relation)
     row.flag("addsGeometry", std::ranges::count(type.composite, &relation) > 0);
     if (relation.joinedWith && relation.joinedWith != &relation)
         row.add("joinedWith", "&" + schemaId(*relation.joinedWith));
-    for (const std::string operation : {"Include", "Exclude"})
-        if (type.replaces(operation + relation.name))
-            row.add(operation == "Include" ? "include" : "exclude", byHand(type, operation, relation));
+    const Words words = {
+        {"Type", concreteClass(type)}, {"Child", concreteClass(*relation.children.front())}, {"Name", relation.name}};
+    if (type.replaces("Include" + relation.name))
+        row.add("include", filledIn("[](Handle& parent, Handle& child) "
+                                    "{ auto object = As<{Child}>(child); As<{Type}>(parent).Include{Name}(object); }",
+                                    words));
+    if (type.replaces("Exclude" + relation.name))
+        row.add("exclude", filledIn("[](Handle& parent, Handle& child) "
+                                    "{ auto object = As<{Child}>(child); As<{Type}>(parent).Exclude{Name}(object); }",
+                                    words));
     return row.line();
 }
 

@@ -6,6 +6,16 @@
 
 namespace generator {
 
+std::string filledIn(std::string text, const Words& words)
+{
+    for (const auto& [word, meaning] : words) {
+        const std::string place = "{" + word + "}";
+        for (auto found = text.find(place); found != std::string::npos; found = text.find(place, found))
+            text.replace(found, place.size(), meaning);
+    }
+    return text;
+}
+
 std::string fill(const std::string& beginning, const std::vector<std::string>& items, const std::string& separator,
                  const std::string& end, const std::string& indent)
 {

@@ -53,6 +53,8 @@ struct Property {
     bool hasNode = true;
     bool hasItem = true;
     const Parent* qualifier = nullptr; // whose name stands in front of this one
+
+    bool isIndexed() const { return kind == Kind::Points || kind == Kind::Ints; }
 };
 
 // A relation in which objects of one type hold others. The two ends of a link hold the link objects.

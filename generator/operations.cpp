@@ -8,149 +8,95 @@ namespace generator {
 
 namespace {
 
-bool isIndexed(const Property& property)
-{
-    return property.kind == Kind::Points || property.kind == Kind::Ints;
-}
+// What a relation offers, by its form. The names in braces are filled in.
+const std::vector<Operation> Plain = {
+    {"void", "Include{Relation}({Child}& child)", "AddChild({id}, child);"},
+    {"void", "Exclude{Relation}({Child}& child)", "TakeChild({id}, child);"},
+    {"bool", "Is{Relation}Included(const {Child}& child) const", "return HasChild({id}, child);"},
+    {"std::int64_t", "Get{Relation}Count() const", "return CountChildren({id});"},
+    {"bool", "GetNext{Relation}({Child}* child) const", "return NextChild({id}, child);"},
+};
+const std::vector<Operation> Named = {
+    {"bool", "Get{Relation}ByName({Child}* child, const char* name) const", "return ChildByName({id}, child, name);"},
+};
+const std::vector<Operation> Indexed = {
+    {"bool", "Include{Relation}({Child}& child, std::uint64_t position)", "return PutChild({id}, child, position);"},
+    {"bool", "Exclude{Relation}({Child}& child)", "return TakePlaced({id}, child);"},
+    {"bool", "Exclude{Relation}(std::uint64_t position)", "return TakeChildAt({id}, position);"},
+    {"bool", "GetChild{Relation}({Child}* child, std::uint64_t position) const",
+     "return ChildAt({id}, child, position);"},
+    {"std::int64_t", "Get{Relation}Count() const", "return CountChildren({id});"},
+    {"bool", "GetNext{Relation}({Child}* child) const", "return NextPlaced({id}, child);"},
+};
+const std::vector<Operation> Single = {
+    {"bool", "Set{Relation}({Child}& child)", "return SetSingle({id}, child);"},
+    {"bool", "Get{Relation}({Child}* child) const", "return Single({id}, child);"},
+};
+const std::vector<Operation> OfSeveralTypes = {
+    {"int", "Get{Relation}Type() const", "return SingleType({id});"},
+};
+const std::vector<Operation> Linked = {
+    {"void", "Include{Relation}({Child}& other, {Link}* link = nullptr)", "AddLink({links}, other, link);"},
+    {"void", "Exclude{Relation}({Link}& link)", "TakeLink(link);"},
+    {"void", "Exclude{Relation}({Child}& other)", "TakeLinkTo({links}, other);"},
+    {"void", "ExcludeAll{Relation}s()", "TakeAllLinks({links});"},
+    {"bool", "Get{Relation}Link(const {Child}& other, {Link}* link) const", "return LinkTo({links}, other, link);"},
+    {"bool", "GetNext{Relation}({Link}* link) const", "return NextChild({id}, link);"},
+    {"bool", "GetNext{Relation}({Child}* other, {Link}* link) const", "return NextLink({links}, other, link);"},
+    {"std::int64_t", "Get{Relation}Count() const", "return CountChildren({id});"},
+};
 
-std::string readStored(const Type& type, const Property& property)
-{
-    const std::string value = valueType(property);
-    std::string arguments = schemaId(type, property);
-    if (const std::string initial = initialValue(property); !initial.empty())
-        arguments += ", " + initial;
-    else if (isIndexed(property))
-        arguments += ", " + value + "()";
-    if (isIndexed(property))
-        arguments += ", index";
-    return "return Read<" + value + ">(" + arguments + ");";
-}
+// What a child offers.
+const std::vector<Operation> Parents = {
+    {"bool", "Get{Getter}({Parent}* parent) const", "return Parent({id}, parent);"},
+};
+const std::vector<Operation> IndexedParents = {
+    {"void", "ExcludeFrom{Item}()", "LeaveParent({id});"},
+};
+const std::vector<Operation> LinkEnds = {
+    {"bool", "Get{Getter}({Parent}* parent) const", "return End({id}, parent);"},
+};
+const std::vector<Operation> AnyParents = {
+    {"bool", "Get{Getter}(SYSDB::External::cInterface* parent) const", "return Parent({id}, parent);", "any type"},
+    {"bool", "Get{Getter}Handle(SYSDB::External::cHandle& parent) const", "return Parent({id}, &parent);"},
+    {"int", "Get{Getter}Type() const", "return ParentType({id});"},
+};
 
-Operation getter(const Type& type, const Property& property)
+void add(Group& group, const std::vector<Operation>& operations, const Words& words)
 {
-    Operation get{valueType(property), property.getter + (isIndexed(property) ? "(int index) const" : "() const"), {}};
-    get.isOverride = property.name == "Name";
-    get.isInline = property.storage != Property::Storage::Kept;
-    get.body = get.isInline ? "return {};" : readStored(type, property);
-    if (const std::string initial = initialValue(property); !initial.empty())
-        get.note = initial.substr(initial.rfind(':') + 1) + " unless set";
-    return get;
-}
-
-Operation setter(const Type& type, const Property& property)
-{
-    const std::string name = "Set" + property.name;
-    const std::string value = "const " + valueType(property) + "&";
-    if (property.storage == Property::Storage::Ignored)
-        return {.result = "bool", .signature = name + "(" + value + ")", .body = "return true;", .isInline = true};
-    return {"bool", name + "(" + value + (isIndexed(property) ? " value, int index)" : " value)"),
-            "return Write(" + schemaId(type, property) + (isIndexed(property) ? ", value, index);" : ", value);")};
-}
-
-// The getter of a name is virtual in every type, and so stands with the others that aren't the type's own.
-Group accessors(const Type& type, bool areVirtual)
-{
-    Group group{areVirtual ? "Properties that a derived handle may answer otherwise" : "Properties", {}};
-    group.isVirtual = areVirtual;
-    for (const Property& property : type.properties) {
-        const bool isName = property.name == "Name";
-        if ((property.isVirtual && !isName) == areVirtual)
-            group.operations.push_back(getter(type, property));
-        if (property.isVirtual == areVirtual && property.storage != Property::Storage::Computed)
-            group.operations.push_back(setter(type, property));
-    }
-    return group;
-}
-
-void addPlain(Group& group, const Relation& relation)
-{
-    const Type& type = *relation.children.front();
-    const std::string& name = relation.name;
-    const std::string child = concreteClass(type);
-    const std::string id = schemaId(relation);
-    group.operations = {
-        {"void", "Include" + name + "(" + child + "& child)", "AddChild(" + id + ", child);"},
-        {"void", "Exclude" + name + "(" + child + "& child)", "TakeChild(" + id + ", child);"},
-        {"bool", "Is" + name + "Included(const " + child + "& child) const", "return HasChild(" + id + ", child);"},
-        {"std::int64_t", "Get" + name + "Count() const", "return CountChildren(" + id + ");"},
-        {"bool", "GetNext" + name + "(" + child + "* child) const", "return NextChild(" + id + ", child);"},
-    };
-    if (relation.findsByName())
-        group.operations.push_back({"bool", "Get" + name + "ByName(" + child + "* child, const char* name) const",
-                                    "return ChildByName(" + id + ", child, name);"});
-}
-
-void addIndexed(Group& group, const Relation& relation)
-{
-    const std::string& name = relation.name;
-    const std::string child = concreteClass(*relation.children.front());
-    const std::string id = schemaId(relation);
-    group.operations = {
-        {"bool", "Include" + name + "(" + child + "& child, std::uint64_t position)",
-         "return PutChild(" + id + ", child, position);"},
-        {"bool", "Exclude" + name + "(" + child + "& child)", "return TakePlaced(" + id + ", child);"},
-        {"bool", "Exclude" + name + "(std::uint64_t position)", "return TakeChildAt(" + id + ", position);"},
-        {"bool", "GetChild" + name + "(" + child + "* child, std::uint64_t position) const",
-         "return ChildAt(" + id + ", child, position);"},
-        {"std::int64_t", "Get" + name + "Count() const", "return CountChildren(" + id + ");"},
-        {"bool", "GetNext" + name + "(" + child + "* child) const", "return NextPlaced(" + id + ", child);"},
-    };
-}
-
-void addSingle(Group& group, const Relation& relation)
-{
-    const std::string& name = relation.name;
-    const std::string id = schemaId(relation);
-    for (const Type* type : relation.children) {
-        group.operations.push_back(
-            {"bool", "Set" + name + "(" + concreteClass(*type) + "& child)", "return SetSingle(" + id + ", child);"});
-        group.operations.push_back({"bool", "Get" + name + "(" + concreteClass(*type) + "* child) const",
-                                    "return Single(" + id + ", child);"});
-    }
-    if (relation.children.size() > 1)
-        group.operations.push_back({"int", "Get" + name + "Type() const", "return SingleType(" + id + ");"});
-}
-
-void addLinks(Group& group, const Relation& end)
-{
-    const std::string& name = end.name;
-    const std::string other = concreteClass(*end.children.front());
-    const std::string link = concreteClass(*end.link);
-    const std::string links = linksName(end);
-    group.operations = {
-        {"void", "Include" + name + "(" + other + "& other, " + link + "* link = nullptr)",
-         "AddLink(" + links + ", other, link);"},
-        {"void", "Exclude" + name + "(" + link + "& link)", "TakeLink(link);"},
-        {"void", "Exclude" + name + "(" + other + "& other)", "TakeLinkTo(" + links + ", other);"},
-        {"void", "ExcludeAll" + name + "s()", "TakeAllLinks(" + links + ");"},
-        {"bool", "Get" + name + "Link(const " + other + "& other, " + link + "* link) const",
-         "return LinkTo(" + links + ", other, link);"},
-        {"bool", "GetNext" + name + "(" + link + "* link) const", "return NextChild(" + links + ".near, link);"},
-        {"bool", "GetNext" + name + "(" + other + "* other, " + link + "* link) const",
-         "return NextLink(" + links + ", other, link);"},
-        {"std::int64_t", "Get" + name + "Count() const", "return CountChildren(" + links + ".near);"},
-    };
+    for (const Operation& operation : operations)
+        group.operations.push_back(filledIn(operation, words));
 }
 
 Group ofRelation(const Relation& relation)
 {
+    Words words = {{"Relation", relation.name}, {"id", schemaId(relation)}, {"links", linksName(relation)}};
+    words["Child"] = concreteClass(*relation.children.front());
     Group group{"Children: " + relation.name, {}};
     switch (relation.form) {
     case Relation::Form::Plain:
-        addPlain(group, relation);
+        add(group, Plain, words);
+        if (relation.findsByName())
+            add(group, Named, words);
         break;
     case Relation::Form::Single:
         group.title = "Child: " + relation.name;
-        addSingle(group, relation);
+        for (const Type* child : relation.children) {
+            words["Child"] = concreteClass(*child);
+            add(group, Single, words);
+        }
+        if (relation.children.size() > 1)
+            add(group, OfSeveralTypes, words);
         break;
     case Relation::Form::Indexed:
         group.title += ", by position";
-        addIndexed(group, relation);
+        add(group, Indexed, words);
         break;
     case Relation::Form::FirstEnd:
     case Relation::Form::SecondEnd:
         group.title = "Linked through " + relation.link->name + ": " + relation.name;
-        addLinks(group, relation);
+        words["Link"] = concreteClass(*relation.link);
+        add(group, Linked, words);
         break;
     }
     if (relation.hasCollection()) {
@@ -163,24 +109,23 @@ Group ofRelation(const Relation& relation)
 
 void addParent(Group& group, const Type& type, const Parent& parent)
 {
-    const std::string id = schemaId(*parent.relation);
-    const std::string get = "Get" + parent.getter;
-    if (parent.type) {
-        const std::string lookup = parent.relation->link == &type ? "End(" : "Parent(";
-        group.operations.push_back({"bool", get + "(" + concreteClass(*parent.type) + "* parent) const",
-                                    "return " + lookup + id + ", parent);"});
-        if (parent.relation->form == Relation::Form::Indexed)
-            group.operations.push_back({"void", "ExcludeFrom" + parent.item + "()", "LeaveParent(" + id + ");"});
-        return;
-    }
-    group.operations.push_back({"bool", get + "(SYSDB::External::cInterface* parent) const",
-                                "return Parent(" + id + ", parent);", "any type"});
-    group.operations.push_back(
-        {"bool", get + "Handle(SYSDB::External::cHandle& parent) const", "return Parent(" + id + ", &parent);"});
-    group.operations.push_back({"int", get + "Type() const", "return ParentType(" + id + ");"});
+    Words words = {{"Getter", parent.getter}, {"Item", parent.item}, {"id", schemaId(*parent.relation)}};
+    if (!parent.type)
+        return add(group, AnyParents, words);
+    words["Parent"] = concreteClass(*parent.type);
+    add(group, parent.relation->link == &type ? LinkEnds : Parents, words);
+    if (parent.relation->form == Relation::Form::Indexed)
+        add(group, IndexedParents, words);
 }
 
 } // namespace
+
+Operation filledIn(Operation operation, const Words& words)
+{
+    for (std::string* text : {&operation.result, &operation.signature, &operation.body})
+        *text = filledIn(*text, words);
+    return operation;
+}
 
 std::vector<Group> operations(const Type& type)
 {

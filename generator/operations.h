@@ -1,5 +1,6 @@
 #pragma once
 
+#include "generator/layout.h"
 #include "generator/model.h"
 
 namespace generator {
@@ -14,6 +15,8 @@ struct Operation {
     bool isInline = false; // the declaration has the body
 };
 
+Operation filledIn(Operation operation, const Words& words);
+
 // Operations that stand together in the class.
 struct Group {
     std::string title;
@@ -25,6 +28,9 @@ struct Group {
 
 // What the generated handle of a type adds to the common operations. The virtual ones come last.
 std::vector<Group> operations(const Type& type);
+
+// The getters and setters among them.
+Group accessors(const Type& type, bool areVirtual);
 
 // What the concrete handle has instead when the name is kept unique by that of a parent.
 std::vector<Operation> qualifiedName(const Type& type);

@@ -4,50 +4,37 @@
 
 namespace generator {
 
+// By kind: the type of a value, and the kind in the tables.
+static constexpr struct {
+    const char* type;
+    const char* kind;
+} Words[] = {
+    {"bool", "Bool"},
+    {"int", "Flag"},
+    {"int", "Int"},
+    {"short", "Short"},
+    {"double", "Double"},
+    {"SYS_String", "Text"},
+    {nullptr, "Enum"},
+    {"std::int64_t", "Int64"},
+    {"DVQ_Measure", "Measure"},
+    {"DVQ_DMeasure", "DMeasure"},
+    {"DVQ_Angle", "Angle"},
+    {"DVQ_Point", "Point"},
+    {"SYS_Point", "IPoint"},
+    {"DVQ_UID", "Uid"},
+    {"SYS_Point", "IPoint"},
+    {"int", "Int"},
+};
+
 std::string valueType(const Property& property)
 {
-    switch (property.kind) {
-    case Kind::Bool:
-        return "bool";
-    case Kind::Flag:
-    case Kind::Int:
-    case Kind::Ints:
-        return "int";
-    case Kind::Short:
-        return "short";
-    case Kind::Double:
-        return "double";
-    case Kind::Text:
-        return "SYS_String";
-    case Kind::Enum:
-        return property.enumeration->name;
-    case Kind::Int64:
-        return "std::int64_t";
-    case Kind::Measure:
-        return "DVQ_Measure";
-    case Kind::DMeasure:
-        return "DVQ_DMeasure";
-    case Kind::Angle:
-        return "DVQ_Angle";
-    case Kind::Point:
-        return "DVQ_Point";
-    case Kind::IPoint:
-    case Kind::Points:
-        return "SYS_Point";
-    case Kind::Uid:
-        return "DVQ_UID";
-    }
-    return {};
+    return property.enumeration ? property.enumeration->name : Words[int(property.kind)].type;
 }
 
-std::string initialValue(const Property& property)
+std::string kindName(const Property& property)
 {
-    if (property.kind != Kind::Enum || property.initial.empty())
-        return property.initial;
-    const std::vector<std::string>& names = property.enumeration->values;
-    const int value = std::stoi(property.initial);
-    return value >= 0 && value < int(names.size()) ? property.enumeration->name + "::" + names[value]
-                                                   : property.enumeration->name + "(" + property.initial + ")";
+    return Words[int(property.kind)].kind;
 }
 
 std::string schemaId(const Type& type)

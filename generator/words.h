@@ -6,8 +6,7 @@
 namespace generator {
 
 std::string valueType(const Property& property);
-// What the getter answers when nothing is stored; empty for the natural value of the kind.
-std::string initialValue(const Property& property);
+std::string kindName(const Property& property);
 
 std::string schemaId(const Type& type);
 std::string schemaId(const Type& type, const Property& property);

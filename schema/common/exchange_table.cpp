@@ -75,6 +75,17 @@ const ExchangeTable::Relation* ExchangeTable::Find(const std::vector<Relation>& 
     return found != relations.end() && found->code == code ? &*found : nullptr;
 }
 
+// Looks from the end that has fewer links.
+static bool AreLinked(const Links& links, const iDBObject& object, const iDBObject& other)
+{
+    if (object.GetCount(&links.near) > other.GetCount(&links.far))
+        return AreLinked({links.far, links.near, links.type}, other, object);
+    const iDBObject* link = object.GetChild(&links.near, 0);
+    while (link && link->GetParent(&links.far) != &other)
+        link = link->GetNextPeer(&links.near, &object);
+    return link;
+}
+
 void ExchangeTable::Relation::Include(iDBObject* parentObject, iDBObject* childObject) const
 {
     if (facts->include) {
@@ -84,7 +95,9 @@ void ExchangeTable::Relation::Include(iDBObject* parentObject, iDBObject* childO
         childHandle->SetHandle(childObject);
         facts->include(*parentHandle, *childHandle);
     } else if (facts->link) {
-        Link({*facts->id, *facts->farEnd, *facts->link->id}, *parentObject, *childObject);
+        const Links links{*facts->id, *facts->farEnd, *facts->link->id};
+        if (!AreLinked(links, *parentObject, *childObject)) // both ends may announce it
+            Link(links, *parentObject, *childObject);
     } else {
         parentObject->Include(facts->id, childObject);
     }

@@ -25,7 +25,7 @@ const ChildFacts* TypeFacts::Child(std::string_view relation) const
 const TypeFacts* TypeOf(int id)
 {
     const auto type = std::ranges::find(AllTypes, id, [](const TypeFacts* each) { return each->id->id; });
-    return type == AllTypes.end() ? nullptr : *type;
+    return id < 0 || type == AllTypes.end() ? nullptr : *type;
 }
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)

@@ -136,7 +136,7 @@ private:
     int SetRawValue(void* object, const SCC_Variant& given, void* /*context*/) override
     {
         Reach(object);
-        Value value = m_handle->GetValue(m_property);
+        Value value = m_handle->GetValue(m_property); // of the kind that the property takes
         return std::visit([&](auto& own) { return Take(given, own); }, value) && m_handle->SetValue(m_property, value);
     }
 

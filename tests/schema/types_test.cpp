@@ -117,9 +117,11 @@ TEST_F(EveryType, HoldsChildrenInItsRelations)
                 iDBObject* const held = child->GetHandle();
                 EXPECT_EQ(1, parent->GetHandle()->Include(relation.id, held));
                 EXPECT_EQ(parent->GetHandle(), held->GetParent(relation.id));
-                for (const ParentFacts& getter : child->GetFacts().parents)
-                    if (getter.relation == relation.id || (!getter.type && getter.relation == relation.joinedWith))
-                        EXPECT_EQ(parent->GetHandle(), held->GetParent(getter.relation)) << getter.getter;
+                for (const ParentFacts& getter : child->GetFacts().parents) {
+                    const bool reads =
+                        getter.relation == relation.id || (!getter.type && getter.relation == relation.joinedWith);
+                    EXPECT_TRUE(!reads || parent->GetHandle() == held->GetParent(getter.relation)) << getter.getter;
+                }
 
                 EXPECT_EQ(1, other->GetHandle()->Include(relation.id, held));
                 EXPECT_EQ(relation.isShared, parent->GetHandle()->IsIncluded(relation.id, held));

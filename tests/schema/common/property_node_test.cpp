@@ -1,6 +1,8 @@
 #include "core/exchange_database.h"
 #include "platform/utility/prop_filter.h"
 #include "schema/board/BeoPin.h"
+#include "schema/general/AttributeName.h"
+#include "schema/general/GoAttribute.h"
 #include "schema/general/GoGeometry.h"
 #include "schema/general/GoObjectReference.h"
 #include "schema/verification/ErrorTypeRef.h"
@@ -22,11 +24,11 @@ SCC_PropNode& Node(SCC_PropNode* root, const char* name)
     return **std::ranges::find(root->GetChildren(), name, &SCC_PropNode::GetName);
 }
 
-std::vector<SYS_String> Names(SCC_PropNode* root)
+SYS_String Names(SCC_PropNode* root)
 {
-    std::vector<SYS_String> names;
+    SYS_String names;
     for (const SCC_PropNode* node : root->GetChildren())
-        names.push_back(node->GetName());
+        names += node->GetName() + " ";
     return names;
 }
 
@@ -60,37 +62,33 @@ protected:
 
 TEST_F(PropertyNodes, HangUnderTheirTypeInTheOrderOfTheSchema)
 {
-    using Expected = std::vector<SYS_String>;
-    EXPECT_EQ((Expected{"Selected", "Highlighted"}), Names(SDB_GoGeometry::GetPropList()));
-    EXPECT_EQ((Expected{"Type", "Name", "Selected", "Highlighted"}), Names(SDB_GoObjectReference::GetPropList()));
-    EXPECT_EQ((Expected{"Type",
-                        "ShortName",
-                        "PadStackName",
-                        "Freq",
-                        "IndexInElecNet",
-                        "NodeIndex",
-                        "PinType",
-                        "PinTechType",
-                        "PackageLength",
-                        "PackageDelay",
-                        "BdtopLayer",
-                        "BdbotLayer",
-                        "Name",
-                        "Anchor",
-                        "PinChainedType",
-                        "SmdPin",
-                        "Selected",
-                        "Highlighted",
-                        "BeoPadInstanceCount",
-                        "BeoTeardropCount",
-                        "GoAttributeCount",
-                        "AttributeReferenceCount",
-                        "ObjectListCount",
-                        "BeoDimensionCount",
-                        "BeoHoleInstanceCount"}),
-              Names(SDB_BeoPin::GetPropList()));
+    EXPECT_EQ("Selected Highlighted ", Names(SDB_GoGeometry::GetPropList()));
+    EXPECT_EQ("Type Name Selected Highlighted ", Names(SDB_GoObjectReference::GetPropList()));
+    EXPECT_EQ(
+        "Type ShortName PadStackName Freq IndexInElecNet NodeIndex PinType PinTechType PackageLength PackageDelay "
+        "BdtopLayer BdbotLayer Name Anchor PinChainedType SmdPin Selected Highlighted BeoPadInstanceCount "
+        "BeoTeardropCount GoAttributeCount AttributeReferenceCount ObjectListCount BeoDimensionCount "
+        "BeoHoleInstanceCount ",
+        Names(SDB_BeoPin::GetPropList()));
     EXPECT_EQ("", SDB_BeoPin::GetPropList()->GetName());
     EXPECT_EQ(SDB_Database::DBUID_BeoPin.id, Node(SDB_BeoPin::GetPropList(), "Name").GetTypeId());
+}
+
+TEST_F(PropertyNodes, AreAllThere)
+{
+    int nodes = 0, writable = 0, choices = 0, units = 0;
+    for (const sdb::TypeFacts* type : sdb::AllTypes)
+        for (SCC_PropNode* node : design.GetPropList(type->id)->GetChildren()) {
+            const Property property = node->GetProperty(0, nullptr, 1), number = node->GetProperty(4, nullptr, 1);
+            ++nodes;
+            writable += (number ? number : property)->HasSetMethod();
+            choices += bool(number);
+            units += !number && property->GetConvertor();
+        }
+    EXPECT_EQ(2051, nodes);
+    EXPECT_EQ(1436, writable);
+    EXPECT_EQ(154, choices);
+    EXPECT_EQ(64, units);
 }
 
 TEST_F(PropertyNodes, ReadAndWriteEveryKindOfValue)
@@ -118,6 +116,18 @@ TEST_F(PropertyNodes, ReadAndWriteEveryKindOfValue)
     }
     EXPECT_EQ(0, OfRule("Applied")->SetValue(rule.GetHandle(), "many"));
     EXPECT_EQ(1, rule.GetApplied());
+}
+
+TEST_F(PropertyNodes, KeepToTheRulesOfTheirType)
+{
+    DVQ_GoAttribute attribute;
+    attribute.Create(&design);
+    const Property name = Node(SDB_GoAttribute::GetPropList(), "Name").GetProperty(0, nullptr, 1);
+    EXPECT_EQ(1, name->SetValue(attribute.GetHandle(), "Value"));
+    DVQ_AttributeName entry;
+    ASSERT_TRUE(attribute.GetAttributeName(&entry));
+    entry.SetName("Part No");
+    EXPECT_EQ(SCC_Variant("Part No"), Read(name, attribute.GetHandle()));
 }
 
 TEST_F(PropertyNodes, ShowWhatCannotBeWritten)

@@ -24,13 +24,15 @@ bool cDBContainer::Show(SCL::iHandle& handle, Object* object) const
 
 bool cDBContainer::GetHandleAt(std::int64_t position, SCL::iHandle& handle)
 {
-    return Show(handle, m_object.IsValid() ? m_object.GetHandle()->GetChild(m_id, position) : nullptr);
+    return Show(handle, m_object.IsValid() ? m_object.GetHandle()->GetMember(m_id, position) : nullptr);
 }
 
 bool cDBContainer::GetNextHandle(SCL::iHandle& handle)
 {
-    Object* const object = static_cast<Object*>(static_cast<void*>(handle));
-    return object ? Show(handle, object->GetNextPeer(m_id, m_object.GetHandle())) : GetHandleAt(0, handle);
+    void* const present = handle;
+    if (!FindHandle(present))
+        return GetHandleAt(0, handle);
+    return Show(handle, static_cast<Object*>(present)->GetNextPeer(m_id, m_object.GetHandle()));
 }
 
 bool cDBContainer::FindHandle(void* object)

@@ -20,6 +20,7 @@ public:
 
     std::int64_t GetSize() override;
     bool GetHandleAt(std::int64_t position, qor_ns::SCL::iHandle& handle) override;
+    // From an object that isn't in the list, or no more, it starts again.
     bool GetNextHandle(qor_ns::SCL::iHandle& handle) override;
     bool FindHandle(void* object) override;
     iContainer* GetSelection() override { return nullptr; }

@@ -80,6 +80,8 @@ public:
     // What the object holds in a relation; a database holds the objects of each type, in the order of their creation.
     virtual std::int64_t GetCount(const DBUID* /*id*/) const { return 0; }
     virtual iDBObject* GetChild(const DBUID* /*id*/, std::int64_t /*position*/) const { return nullptr; }
+    // The same, but of a relation that is filled by position only the places that are taken count.
+    virtual iDBObject* GetMember(const DBUID* id, std::int64_t number) const { return GetChild(id, number); }
     virtual iDBObject* GetByName(const DBUID* /*id*/, const char* /*name*/) const { return nullptr; }
     // The neighbours in a relation, or among the objects of the type. Only in a shared relation does the parent
     // matter: without it, the first parent's children are walked.

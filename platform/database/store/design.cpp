@@ -11,6 +11,16 @@ SCL::cSharedPtr<iDatabase> CreateDatabase()
 
 Design::~Design() = default;
 
+unsigned Design::Release(const void*)
+{
+    const unsigned left = --m_references;
+    if (left == 0) {
+        m_references = 1; // a reference that is taken and given back during the deletion must not start it again
+        delete this;
+    }
+    return left;
+}
+
 Population* Design::Of(int type) const
 {
     return type > 0 && std::size_t(type) < m_populations.size() ? m_populations[type].get() : nullptr;

@@ -11,7 +11,7 @@
 namespace qor_ns::SDBAIF {
 
 // The root of one design: the objects of each type, and those who want to know what happens to them.
-class Design final : public SCL::tRefCounted<iDatabase> {
+class Design final : public iDatabase {
 public:
     ~Design() override;
 
@@ -26,7 +26,7 @@ public:
     Population* Of(int type) const;
 
     // Deletes the object with the children and links that go with it.
-    void Delete(Object& object);
+    void DeleteWithFollowers(Object& object);
 
     void Send(Object& object, const SCL::iEventMask* mask, int event);
     bool IsWatched() const { return !m_changes.empty(); }
@@ -44,6 +44,9 @@ public:
         return std::size_t(relation) < m_childTypes.size() ? m_childTypes[relation] : 0;
     }
     void NoteChildType(int relation, int type);
+
+    unsigned AddRef(const void*) override { return ++m_references; }
+    unsigned Release(const void*) override;
 
     bool AssignID(DBUID* id, bool reserved) override;
     bool FindID(DBUID* id) const override;
@@ -81,6 +84,7 @@ private:
     Attachments m_attachments;
     std::vector<std::unique_ptr<SCL::tEvent<SCL::iEvent>>> m_changes; // by type or relation id; null until asked for
     bool m_notifying = true;
+    unsigned m_references = 0;
 };
 
 } // namespace qor_ns::SDBAIF

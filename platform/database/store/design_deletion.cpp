@@ -12,7 +12,7 @@ void Design::Clear()
         while (object) {
             const bool leaving = object->Is(Object::Leaving); // its deletion has led to this call
             if (!leaving)
-                Delete(*object);
+                DeleteWithFollowers(*object);
             object = leaving ? population->Next(*object) : population->First();
         }
     }
@@ -39,7 +39,7 @@ template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
 
 // Everybody hears of all that goes while it is still whole. A listener may change anything meanwhile, except that what
 // is leaving takes part in no new relation, and is deleted only here.
-void Design::Delete(Object& object)
+void Design::DeleteWithFollowers(Object& object)
 {
     std::vector<Object*> leaving;
     const auto leave = [&](Object& next) {

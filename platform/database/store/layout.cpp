@@ -41,8 +41,8 @@ Layout::Layout(int type) : m_type(type), m_mask(SmallestMask)
 }
 
 Layout::Layout(const Layout& other, std::uint32_t mask, bool own)
-    : m_type(other.m_type), m_mask(mask), m_count(other.m_count), m_bodySize(other.m_bodySize),
-      m_flagCount(other.m_flagCount), m_flagWord(other.m_flagWord), m_parentCount(other.m_parentCount), m_own(own)
+    : m_type(other.m_type), m_mask(mask), m_bodySize(other.m_bodySize), m_flagCount(other.m_flagCount),
+      m_flagWord(other.m_flagWord), m_parentCount(other.m_parentCount), m_own(own)
 {
     std::memcpy(m_parents, other.m_parents, sizeof m_parents);
     std::memset(static_cast<void*>(Fields()), 0, (m_mask + 1) * sizeof(Field));
@@ -55,23 +55,18 @@ void Layout::Place(const Field& field)
     while (Fields()[i].key.bits)
         i = (i + 1) & m_mask;
     Fields()[i] = field;
+    ++m_count;
 }
 
 // Whatever the layer above can see of an object has flags; the list of its children has not.
 void Layout::Add(FieldKey key, Kind kind)
 {
-    ++m_count;
     std::uint16_t flags = Field::NoFlags;
     if (key.InRole() != Role::Children) {
-        const FieldKey flagsKey(key.Id(), Role::Flags);
-        const Field* const present = Find(flagsKey);
+        const Field* const present = FindFlags(key.Id());
         flags = present ? present->flags : AddFlags();
-        if (!present) {
-            Place({flagsKey, 0, flags, Kind::None});
-            ++m_count;
-        }
-        if (key == flagsKey)
-            return;
+        if (!present && key.Index())
+            Place({{key.Id(), Role::Flags}, 0, flags, Kind::None});
     }
     if (kind == Kind::Parent && m_parentCount < MaxParents)
         m_parents[m_parentCount++] = m_bodySize;
@@ -103,9 +98,9 @@ Layout::Number Layout::Empty(int type)
 
 Layout::Number Layout::Extended(FieldKey key, Kind kind, bool own, Blocks& blocks) const
 {
-    // Two fields may come: a value and its flags.
+    // Half of a shared layout stays free, which is faster.
     std::uint32_t mask = m_mask;
-    while ((m_count + 2) * 2 > mask + 1)
+    while (own ? !HasRoom(mask) : (m_count + MostAdded) * 2 > mask + 1)
         mask = mask * 2 + 1;
     const Number number = blocks.Take(Memory(mask));
     (new (Space::At<Layout>(number)) Layout(*this, mask, own))->Add(key, kind);
@@ -120,6 +115,10 @@ Layout::Number Layout::With(Number from, FieldKey key, Kind kind, Blocks& blocks
         return Number(next);
     if (layout.m_bodySize + SizeOf(kind) + 4 > MaxBody)
         return 0;
+    if (layout.m_own && layout.HasRoom(layout.m_mask)) {
+        Space::At<Layout>(from)->Add(key, kind);
+        return from;
+    }
     if (layout.m_own) {
         const Number extended = layout.Extended(key, kind, true, blocks);
         Release(from, blocks);

@@ -33,7 +33,7 @@ constexpr std::size_t SizeOf(Kind kind)
 // In what way a field belongs to its schema id.
 enum class Role : std::uint8_t {
     Value,
-    Flags,    // the flags of the id, without a value
+    Flags,    // only the flags of the id
     Parent,   // the object is a child in the relation
     Children, // the object is a parent in the relation
 };
@@ -62,8 +62,8 @@ struct Field {
     Kind kind;
 };
 
-// Where objects of one layout have a field, or that they have none.
-struct FieldSpot {
+// Where objects of one layout have a field, or that they have none. It is read and written in one step.
+struct alignas(8) FieldSpot {
     Space::Number layout;
     std::uint16_t offset;
     Kind kind;
@@ -82,7 +82,7 @@ public:
 
     static const Layout& At(Number layout) { return *Space::At<Layout>(layout); }
     static Number Empty(int type);
-    // The layout with one more field, or 0 when the body would grow too large. An own one is replaced.
+    // The layout with one more field, or 0 when the body would grow too large. An own one is changed or replaced.
     static Number With(Number layout, FieldKey key, Kind kind, Blocks& blocks);
     // To be called when an object stops using the layout.
     static void Release(Number layout, Blocks& blocks);
@@ -97,6 +97,14 @@ public:
             if (Fields()[i].key == key)
                 return &Fields()[i];
         }
+    }
+    // The field that tells where the flags of an id lie: mostly that of its first value.
+    const Field* FindFlags(int id) const
+    {
+        const Field* field = Find({id, Role::Value});
+        if (!field)
+            field = Find({id, Role::Parent});
+        return field ? field : Find({id, Role::Flags});
     }
     template <class Visit> void ForEach(Visit visit) const
     {
@@ -115,6 +123,9 @@ private:
     explicit Layout(int type);
     Layout(const Layout& other, std::uint32_t mask, bool own);
 
+    static constexpr std::uint32_t MostAdded = 2; // a value and its flags
+    // One slot stays free to end a search.
+    bool HasRoom(std::uint32_t mask) const { return m_count + MostAdded <= mask; }
     static std::size_t Memory(std::uint32_t mask) { return sizeof(Layout) + (mask + 1) * sizeof(Field); }
     Number Extended(FieldKey key, Kind kind, bool own, Blocks& blocks) const;
 

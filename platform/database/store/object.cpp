@@ -31,8 +31,9 @@ const Field* Object::Add(FieldKey key, Kind kind)
     Blocks& blocks = In().GetBlocks();
     const std::size_t oldSize = Fields().BodySize();
     const Layout::Number extended = Layout::With(m_layout, key, kind, blocks);
-    if (!extended)
-        return nullptr;
+    const Field* const field = extended ? Layout::At(extended).Find(key) : nullptr;
+    if (!field || field->kind != kind)
+        return nullptr; // the object that the layout was made for has a value of another kind
     m_layout = extended;
 
     const std::size_t size = Fields().BodySize();
@@ -46,7 +47,7 @@ const Field* Object::Add(FieldKey key, Kind kind)
         Mark(Moved, true);
     }
     std::memset(Body() + oldSize, 0, size - oldSize);
-    return Fields().Find(key);
+    return field;
 }
 
 void Object::ReleaseFields()
@@ -111,7 +112,7 @@ void Object::GetName(SYS_String& name) const
 
 void Object::Delete()
 {
-    In().Delete(*this);
+    In().DeleteWithFollowers(*this);
 }
 
 void Object::GetEventMask(const DBUID* const* ids, SCL::iEventMask& mask) const

@@ -148,6 +148,7 @@ public:
     iDBObject* GetParent(const DBUID* relation) const override;
     std::int64_t GetCount(const DBUID* relation) const override;
     iDBObject* GetChild(const DBUID* relation, std::int64_t position) const override;
+    iDBObject* GetMember(const DBUID* relation, std::int64_t number) const override;
     iDBObject* GetByName(const DBUID* relation, const char* name) const override;
     iDBObject* GetNextPeer(const DBUID* id, const iDBObject* parent) const override;
     iDBObject* GetPrevPeer(const DBUID* id, const iDBObject* parent) const override;

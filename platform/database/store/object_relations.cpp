@@ -41,6 +41,11 @@ iDBObject* Object::GetChild(const DBUID* id, std::int64_t position) const
     return Relation(id).ChildAt(*const_cast<Object*>(this), position);
 }
 
+iDBObject* Object::GetMember(const DBUID* id, std::int64_t number) const
+{
+    return Relation(id).Member(*const_cast<Object*>(this), number);
+}
+
 iDBObject* Object::GetByName(const DBUID* id, const char* name) const
 {
     return name ? Relation(id).ChildByName(*const_cast<Object*>(this), name) : nullptr;

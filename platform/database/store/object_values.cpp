@@ -161,9 +161,9 @@ void Object::SetFlags(const Field& field, std::uint32_t flags, bool value)
 
 const Field* Object::FlagsOf(int id)
 {
-    const FieldKey key(Schema::FlaggedAs(id), Role::Flags);
-    const Field* const field = Fields().Find(key);
-    return field ? field : Add(key, Kind::None);
+    const int flaggedAs = Schema::FlaggedAs(id);
+    const Field* const field = Fields().FindFlags(flaggedAs);
+    return field ? field : Add({flaggedAs, Role::Flags}, Kind::None);
 }
 
 void Object::MarkChanged(int id)
@@ -183,7 +183,7 @@ int Object::GetFlag(const DBUID* flag, int index, bool& value) const
         value = m_state & BitOf(flag->id) * FirstFlag;
         return 1;
     }
-    const Field* const field = Fields().Find({Schema::FlaggedAs(std::uint16_t(index)), Role::Flags});
+    const Field* const field = Fields().FindFlags(Schema::FlaggedAs(std::uint16_t(index)));
     value = field && std::uint8_t(Body()[field->flags / 2]) & BitOf(flag->id) << (field->flags % 2 * 4);
     return 1;
 }

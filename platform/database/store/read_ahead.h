@@ -7,17 +7,18 @@
 // memory at each step. Nothing depends on it but speed.
 namespace qor_ns::SDBAIF::ReadAhead {
 
-// A compiler would drop a function that only prefetches; this it must keep.
+// A compiler would drop the calls of a function that only prefetches; an assembly statement it must keep.
 inline void Fetch(const void* address)
 {
-    asm volatile("prefetcht0 %0" : : "m"(*static_cast<const char*>(address)));
+    __builtin_prefetch(address);
+    asm volatile("" : : "r"(address));
 }
 
 // Both lines that an object may lie on.
-inline void FetchObject(const Object* object)
+inline void FetchObject(const void* object)
 {
     Fetch(object);
-    Fetch(reinterpret_cast<const char*>(object) + 40);
+    Fetch(static_cast<const char*>(object) + 40);
 }
 
 // What the child, which has been fetched, belongs to.
@@ -26,7 +27,7 @@ inline void FetchParents(const Object& child)
     const Layout& layout = child.Fields();
     const char* const body = child.Body();
     for (int i = 0; i < layout.ParentCount(); ++i)
-        FetchObject(Object::At(reinterpret_cast<const ParentLink*>(body + layout.ParentOffset(i))->parent));
+        FetchObject(Space::At<char>(reinterpret_cast<const ParentLink*>(body + layout.ParentOffset(i))->parent));
 }
 
 // A walk has come to the first child of the parent. If it came from the parent's neighbour it will go on to the next

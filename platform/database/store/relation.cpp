@@ -195,6 +195,19 @@ Object* Relation::ChildAt(Object& parent, std::int64_t position) const
     return children.At(std::uint32_t(position));
 }
 
+Object* Relation::Member(Object& parent, std::int64_t number) const
+{
+    if (!m_facts.positioned)
+        return ChildAt(parent, number);
+    if (number < 0 || number >= Count(parent))
+        return nullptr;
+    const Children children(*ListOf(parent));
+    std::uint32_t place = children.First();
+    while (number--)
+        place = children.Next(place);
+    return children.At(place);
+}
+
 Object* Relation::LastChild(const Object& parent) const
 {
     ChildList* const list = ListOf(parent);
@@ -219,7 +232,7 @@ Object* Relation::ChildByName(Object& parent, std::string_view name) const
 
 Object* Relation::Next(const Object& child, const Object* parent) const
 {
-    const ParentLink* const link = LinkTo(child, parent);
+    const ParentLink* const link = LinkTo(child, m_facts.shared ? parent : nullptr);
     if (!link || !Reaches(*Object::At(link->parent)))
         return nullptr;
     const Children children(*ListOf(*Object::At(link->parent)));
@@ -229,7 +242,7 @@ Object* Relation::Next(const Object& child, const Object* parent) const
 
 Object* Relation::Previous(const Object& child, const Object* parent) const
 {
-    const ParentLink* const link = LinkTo(child, parent);
+    const ParentLink* const link = LinkTo(child, m_facts.shared ? parent : nullptr);
     if (!link || !Reaches(*Object::At(link->parent)))
         return nullptr;
     const Children children(*ListOf(*Object::At(link->parent)));

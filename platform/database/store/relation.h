@@ -45,6 +45,7 @@ public:
 
     std::uint32_t Count(const Object& parent) const;
     Object* ChildAt(Object& parent, std::int64_t position) const;
+    Object* Member(Object& parent, std::int64_t number) const;
     Object* LastChild(const Object& parent) const;
     Object* ChildByName(Object& parent, std::string_view name) const;
     Object* Next(const Object& child, const Object* parent) const;

@@ -31,11 +31,9 @@ protected:
     const DBUID partLink = Relation("Part\nLink", {.parentType = &part, .firstEnd = &partLink});
     const DBUID pinLink = Relation("Pin\nLink", {.parentType = &pin, .firstEnd = &partLink});
 
-    std::vector<iDBObject*> told;
+    Objects told;
     std::function<void(iDBObject*)> onDeletion;
 };
-
-using Objects = std::vector<iDBObject*>;
 
 } // namespace
 

@@ -7,6 +7,8 @@
 
 namespace qor_ns::SDBAIF {
 
+using Objects = std::vector<iDBObject*>;
+
 // An empty design. Its schema has parts with pins, and whatever else a test numbers.
 class DesignTest : public testing::Test {
 protected:
@@ -32,9 +34,9 @@ protected:
         return child;
     }
 
-    static std::vector<iDBObject*> ChildrenOf(const iDBObject* parent, const DBUID& relation)
+    static Objects ChildrenOf(const iDBObject* parent, const DBUID& relation)
     {
-        std::vector<iDBObject*> children;
+        Objects children;
         for (iDBObject* child = parent->GetChild(&relation, 0); child; child = child->GetNextPeer(&relation, parent))
             children.push_back(child);
         return children;

@@ -21,7 +21,7 @@ protected:
 
 TEST_F(Names, AreFoundWhateverTheirLength)
 {
-    std::vector<iDBObject*> pins;
+    Objects pins;
     SYS_String name;
     for (int i = 0; i < 600; ++i) {
         name += char('a' + i * 7 % 26);
@@ -44,7 +44,7 @@ TEST_F(Names, OfManyEqualsLeadToTheFirst)
 {
     constexpr int count = 100'000;
     iDBObject* const parent = AddPart();
-    std::vector<iDBObject*> pins;
+    Objects pins;
     for (int i = 0; i < count; ++i)
         pins.push_back(AddPin("VCC"));
     // In the relation they stand the other way round.
@@ -74,14 +74,14 @@ TEST_F(Names, OfChildrenAreFoundUnderEachParent)
     const DBUID shared = Relation("Part\nShared", {.parentType = &part, .shared = true});
     for (const DBUID* relation : {&partPin, &shared}) {
         constexpr int parentCount = 40;
-        std::vector<iDBObject*> parents;
+        Objects parents;
         for (int i = 0; i < parentCount; ++i) {
             parents.push_back(AddPart());
             for (int number = 1; number <= 30; ++number)
                 parents[i]->Include(relation, AddPin(std::to_string(number).c_str()));
         }
         for (iDBObject* parent : parents) {
-            const std::vector<iDBObject*> pins = ChildrenOf(parent, *relation);
+            const Objects pins = ChildrenOf(parent, *relation);
             EXPECT_EQ(pins[6], parent->GetByName(relation, "7"));
             pins[6]->SetProp(&pinName, "8");
             EXPECT_EQ(nullptr, parent->GetByName(relation, "7"));

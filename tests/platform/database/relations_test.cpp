@@ -9,7 +9,7 @@ namespace {
 
 class Relations : public DesignTest {
 protected:
-    void ExpectChildren(const iDBObject* parent, const std::vector<iDBObject*>& expected)
+    void ExpectChildren(const iDBObject* parent, const Objects& expected)
     {
         EXPECT_EQ(std::int64_t(expected.size()), parent->GetCount(&partPin));
         ASSERT_EQ(expected, ChildrenOf(parent, partPin));
@@ -41,6 +41,25 @@ TEST_F(Relations, TakeNothingThatCannotStandInThem)
     EXPECT_EQ(nullptr, child->GetParent(nullptr));
 }
 
+TEST_F(Relations, AskForTheParentOnlyWhereThereCanBeSeveral)
+{
+    const DBUID shared = Relation("Part\nShared", {.parentType = &part, .shared = true});
+    iDBObject* const parents[] = {AddPart(), AddPart()};
+    iDBObject* const a = AddPin();
+    iDBObject* const b = AddPin();
+    iDBObject* const c = AddPin();
+    for (const DBUID* relation : {&partPin, &shared})
+        for (const auto& [parent, child] : {std::pair{0, a}, {0, b}, {1, b}, {1, a}, {1, c}})
+            parents[parent]->Include(relation, child);
+
+    EXPECT_EQ((Objects{b, a, c}), ChildrenOf(parents[1], partPin));
+    EXPECT_EQ(c, a->GetNextPeer(&partPin, parents[0]));
+    EXPECT_EQ(b, a->GetPrevPeer(&partPin));
+    EXPECT_EQ(b, a->GetNextPeer(&shared, parents[0]));
+    EXPECT_EQ(c, a->GetNextPeer(&shared, parents[1]));
+    EXPECT_EQ(b, a->GetNextPeer(&shared)) << "the first parent's";
+}
+
 TEST_F(Relations, KeepTheirOrderInLongListsWhateverIsRemoved)
 {
     constexpr int count = 20'000;
@@ -57,7 +76,7 @@ TEST_F(Relations, KeepTheirOrderInLongListsWhateverIsRemoved)
     for (const auto& [where, place] : ways) {
         SCOPED_TRACE(where);
         iDBObject* const parent = AddPart();
-        std::vector<iDBObject*> children;
+        Objects children;
         for (int i = 0; i < count; ++i)
             children.push_back(AddPinTo(parent));
         for (int left : {count - 7, count / 2, 300, 20, 3, 1, 0}) {
@@ -76,7 +95,7 @@ TEST_F(Relations, KeepTheirOrderInLongListsWhateverIsRemoved)
 TEST_F(Relations, LetALoopOverThePositionsRemoveChildren)
 {
     iDBObject* const parent = AddPart();
-    std::vector<iDBObject*> kept;
+    Objects kept;
     for (int i = 0; i < 100'000; ++i)
         if (iDBObject* child = AddPinTo(parent); i % 3 == 0)
             kept.push_back(child);
@@ -120,7 +139,7 @@ TEST_F(Relations, LetManyParentsShareOneChild)
 {
     const DBUID shared = Relation("Part\nShared", {.parentType = &part, .shared = true});
     iDBObject* const child = AddPin();
-    std::vector<iDBObject*> parents;
+    Objects parents;
     for (int i = 0; i < 10'000; ++i) {
         parents.push_back(AddPart());
         ASSERT_EQ(1, parents.back()->Include(&shared, child));

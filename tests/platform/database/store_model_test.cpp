@@ -1,11 +1,10 @@
-#include "platform/database/object.h"
+#include "tests/platform/database/follower.h"
 
 #include <algorithm>
-#include <gtest/gtest.h>
 #include <map>
+#include <memory>
 #include <optional>
 #include <random>
-#include <set>
 
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
@@ -49,26 +48,37 @@ const std::vector<Kind>& Relations()
 struct Thing {
     const DBUID* type;
     iDBObject* object;
+    std::unique_ptr<Follower> follower; // of its children in one relation
+    SYSDB::External::cHandle handle;
     std::optional<std::int64_t> uid;
     std::string name;
-    std::map<int, int> values;
+    std::map<std::pair<const DBUID*, int>, int> values;     // by property and index
     std::map<const DBUID*, std::map<int, Thing*>> children; // by place
     std::set<const DBUID*> modified;                        // null for the whole object
 
     const DBUID* Name() const { return type == &part ? &partName : type == &pin ? &pinName : nullptr; }
-    const DBUID* Value() const { return type == &part ? &partValue : &pinValue; }
     void Mark(const DBUID* id) { modified.insert({id, nullptr}); }
 };
 
-class Model {
+class Model : SCL::tListener<SCL::iListener> {
 public:
-    Model() : m_database(CreateDatabase())
+    explicit Model(std::size_t size) : m_size(size), m_database(CreateDatabase())
     {
+        for (DBUID& extra : m_extras) {
+            const std::string key = "Model.Part\nExtra" + std::to_string(&extra - m_extras);
+            extra.key = key.c_str();
+            m_database->AssignID(&extra);
+            extra.key = "extra";
+        }
         for (DBUID* id : {&part, &partName, &partValue, &pin, &pinName, &pinValue, &link, &partPin, &partPart, &partEnd,
                           &partShared, &partOwned, &partNote, &pinNote, &partLink, &pinLink})
             m_database->AssignID(id);
         for (const Kind& relation : Relations())
             m_database->DeclareRelation(relation.id, relation.facts);
+        for (const DBUID* type : {&part, &pin, &link}) {
+            m_database->EventsOf(type)->AddListener(this);
+            m_followers.push_back(std::make_unique<Follower>(m_database.get(), *type));
+        }
     }
 
     void Step(std::mt19937& random)
@@ -81,14 +91,17 @@ public:
         Thing& thing = *m_things[pick(int(m_things.size()))];
         switch (pick(8)) {
         case 0:
-            if (m_things.size() > 40 || pick(4) == 0)
+            if (m_things.size() > m_size || pick(4) == 0)
                 Delete(thing);
             return;
         case 1:
             Rename(thing, std::array{"", "A", "B", "B", "B", "a longer name than fits into any short string"}[pick(6)]);
             return;
         case 2:
-            SetValue(thing, pick(3), pick(4));
+            if (pick(2))
+                SetValue(thing, thing.type == &part ? partValue : pinValue, pick(3), pick(4));
+            else
+                SetValue(thing, m_extras[pick(int(std::size(m_extras)))], 0, pick(4));
             return;
         case 3:
             thing.uid = pick(30) - 2;
@@ -111,16 +124,22 @@ public:
     void Compare()
     {
         CompareTypes();
+        for (const auto& follower : m_followers)
+            EXPECT_TRUE(follower->IsRight());
+        for (const auto& handle : m_goneHandles)
+            EXPECT_FALSE(handle.IsValid());
         for (const auto& thing : m_things) {
+            EXPECT_EQ(thing->object, thing->handle.GetHandle());
+            EXPECT_TRUE(!thing->follower || thing->follower->IsRight());
             SYS_String name;
             thing->object->GetName(name);
             if (thing->Name()) {
                 EXPECT_EQ(thing->name, name);
             }
-            for (int i = 0; i < 3; ++i) {
+            for (const auto& [place, expected] : thing->values) {
                 int value = -7;
-                thing->object->GetProp(thing->Value(), value, i);
-                EXPECT_EQ(thing->values.contains(i) ? thing->values[i] : -7, value);
+                EXPECT_TRUE(thing->object->GetProp(place.first, value, place.second));
+                EXPECT_EQ(expected, value);
             }
             for (const DBUID* id : Ids()) {
                 bool modified = true;
@@ -161,10 +180,22 @@ private:
         return parents;
     }
 
+    void OnEvent(int event, void* object, void*) override
+    {
+        EXPECT_EQ(ObjectDeleted, event);
+        EXPECT_TRUE(m_told.insert(object).second);
+    }
+
     void Create(const DBUID* type)
     {
-        m_things.push_back(std::make_unique<Thing>(Thing{type, m_database->Create(type), {}, {}, {}, {}, {}}));
-        ASSERT_TRUE(m_things.back()->object);
+        Thing& thing = *m_things.emplace_back(new Thing);
+        thing.type = type;
+        thing.object = m_database->Create(type);
+        ASSERT_TRUE(thing.object);
+        thing.handle.SetHandle(thing.object);
+        if (m_things.size() % 4 == 0)
+            thing.follower =
+                std::make_unique<Follower>(thing.object, *Relations()[m_things.size() % Relations().size()].id);
     }
 
     void Rename(Thing& thing, const char* name)
@@ -180,13 +211,13 @@ private:
             thing.Mark(thing.Name());
     }
 
-    void SetValue(Thing& thing, int index, int value)
+    void SetValue(Thing& thing, const DBUID& id, int index, int value)
     {
-        const bool changes = !thing.values.contains(index) || thing.values[index] != value;
-        EXPECT_EQ(changes, thing.object->SetProp(thing.Value(), value, index));
-        thing.values[index] = value;
+        const auto [stored, isNew] = thing.values.emplace(std::pair(&id, index), value);
+        const bool changes = isNew || std::exchange(stored->second, value) != value;
+        EXPECT_EQ(changes, thing.object->SetProp(&id, value, index));
         if (changes)
-            thing.Mark(thing.Value());
+            thing.Mark(&id);
     }
 
     void TakeOut(Thing& parent, const DBUID* relation, int place)
@@ -254,12 +285,12 @@ private:
 
     void Delete(Thing& thing)
     {
-        const std::uint32_t generation = thing.object->Generation();
         iDBObject* const object = thing.object;
+        m_told.clear();
         object->Delete();
-        EXPECT_NE(generation, object->Generation());
-        EXPECT_EQ(0, object->SetProp(&partValue, 1) > 0) << "a deleted object takes no values";
+        EXPECT_GT(0, object->SetProp(&partValue, 1)) << "a deleted object takes no values";
         Forget(thing);
+        EXPECT_TRUE(m_told.empty()) << "of which nothing was forgotten";
     }
 
     void Forget(Thing& thing)
@@ -279,6 +310,8 @@ private:
             for (Thing* parent : ParentsOf(thing, kind.id))
                 TakeOut(*parent, kind.id, PlaceOf(*parent, kind.id, thing));
         }
+        EXPECT_EQ(1u, m_told.erase(thing.object));
+        m_goneHandles.push_back(thing.handle);
         m_named.erase(&thing);
         std::erase(m_uids, &thing);
         std::erase_if(m_things, [&](const auto& other) { return other.get() == &thing; });
@@ -326,6 +359,7 @@ private:
         int index = 0;
         for (const auto& [place, child] : children) {
             EXPECT_EQ(child->object, parent.object->GetChild(kind.id, kind.facts.positioned ? place : index++));
+            EXPECT_TRUE(!previous || previous->IsBefore(kind.id, child->object, parent.object));
             EXPECT_EQ(1, parent.object->IsIncluded(kind.id, child->object));
             EXPECT_EQ(previous, child->object->GetPrevPeer(kind.id, parent.object));
             if (previous) {
@@ -345,7 +379,12 @@ private:
                       parent.object->GetByName(kind.id, name));
     }
 
+    const std::size_t m_size;
+    DBUID m_extras[40]; // of which every object has others
     SCL::cSharedPtr<iDatabase> m_database;
+    std::vector<std::unique_ptr<Follower>> m_followers;
+    std::vector<SYSDB::External::cHandle> m_goneHandles;
+    std::set<void*> m_told;                       // whose deletion was told
     std::vector<std::unique_ptr<Thing>> m_things; // in the order of creation
     std::set<const Thing*> m_named;
     std::vector<Thing*> m_uids;
@@ -358,10 +397,11 @@ TEST(Store, HoldsWhatAPlainModelHolds)
     for (unsigned seed = 1; seed <= 40 && !testing::Test::HasFailure(); ++seed) {
         SCOPED_TRACE(seed);
         std::mt19937 random(seed);
-        Model model;
+        const bool isLarge = seed % 4 == 0;
+        Model model(isLarge ? 150 : 40);
         for (int step = 0; step < 3000 && !testing::Test::HasFailure(); ++step) {
             model.Step(random);
-            if (step % 25 == 0)
+            if (step % (isLarge ? 200 : 25) == 0)
                 model.Compare();
         }
     }

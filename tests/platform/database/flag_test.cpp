@@ -1,0 +1,123 @@
+#include "tests/platform/database/design.h"
+
+#include <set>
+
+namespace qor_ns::SDBAIF {
+
+namespace {
+
+class Flags : public DesignTest {
+protected:
+    static bool IsSet(const iDBObject* object, const DBUID& flag, int index)
+    {
+        bool value = false;
+        EXPECT_EQ(1, object->GetFlag(&flag, index, value));
+        return value;
+    }
+    // Tells whether Modified and Changed are set, and clears them.
+    static bool TakeChange(iDBObject* object, int index)
+    {
+        const bool modified = IsSet(object, DBUID_Modified, index);
+        EXPECT_EQ(modified, IsSet(object, DBUID_Changed, index));
+        EXPECT_FALSE(IsSet(object, DBUID_Locked, index) || IsSet(object, DBUID_Inherited, index));
+        object->SetFlag(&DBUID_Modified, index, false);
+        object->SetFlag(&DBUID_Changed, index, false);
+        return modified;
+    }
+    static void ExpectChange(iDBObject* object, const DBUID& id)
+    {
+        EXPECT_TRUE(TakeChange(object, id.id)) << id.key;
+        EXPECT_TRUE(TakeChange(object, WholeObject)) << id.key;
+    }
+    static void ExpectNoChange(iDBObject* object) { EXPECT_FALSE(TakeChange(object, WholeObject)); }
+};
+
+} // namespace
+
+TEST_F(Flags, AreClearUntilSetEachByItself)
+{
+    iDBObject* const object = AddPart();
+    const DBUID* const flags[] = {&DBUID_Locked, &DBUID_Inherited, &DBUID_Changed, &DBUID_Modified};
+    std::vector<int> indexes{WholeObject, 0xFFFF - 1, DBUID_Geometry.id, part.id, partPin.id};
+    for (int i = 0; i < 20; ++i)
+        indexes.push_back(Number(("Part\nFlagged" + std::to_string(i)).c_str()).id);
+
+    std::set<std::pair<const DBUID*, int>> set;
+    const auto expectEqual = [&] {
+        for (const DBUID* flag : flags)
+            for (const int index : indexes)
+                ASSERT_EQ(set.contains({flag, index}), IsSet(object, *flag, index)) << flag->key << ' ' << index;
+    };
+    expectEqual();
+    for (const bool value : {true, false})
+        for (const int index : indexes)
+            for (const DBUID* flag : flags) {
+                object->SetFlag(flag, index, value);
+                value ? void(set.insert({flag, index})) : void(set.erase({flag, index}));
+                expectEqual();
+            }
+
+    object->SetFlag(&DBUID_Locked, 0xFFFF, true);
+    EXPECT_TRUE(IsSet(object, DBUID_Locked, WholeObject)) << "the low 16 bits count";
+    bool value = true;
+    EXPECT_EQ(0, object->GetFlag(&part, WholeObject, value));
+    EXPECT_EQ(0, object->GetFlag(nullptr, WholeObject, value));
+}
+
+TEST_F(Flags, TellWhatChanged)
+{
+    const DBUID number = Number("Part\nNumber"), selected = Number("Part\nSelected");
+    design->DeclareNotStored(&selected);
+    iDBObject* const object = AddPart();
+    ExpectNoChange(object);
+
+    object->SetProp(&number, 1);
+    ExpectChange(object, number);
+    object->SetProp(&number, 1);
+    ExpectNoChange(object);
+    object->SetProp(&partName, "U1");
+    ExpectChange(object, partName);
+    object->SetProp(&partName, "U1");
+    object->SetProp(&selected, true);
+    ExpectNoChange(object);
+    EXPECT_FALSE(TakeChange(object, selected.id));
+    EXPECT_FALSE(TakeChange(object, number.id));
+
+    iDBObject* const child = AddPin();
+    object->Include(&partPin, child);
+    ExpectChange(child, partPin);
+    object->Include(&partPin, child);
+    ExpectNoChange(child);
+    object->Exclude(&partPin, child);
+    ExpectChange(child, partPin);
+    object->Include(&partPin, child);
+    TakeChange(child, WholeObject);
+    ExpectNoChange(object);
+    object->Delete();
+    ExpectChange(child, partPin);
+}
+
+TEST_F(Flags, OfALinkStandInBothEndsUnderTheFirstOnesRelation)
+{
+    const DBUID link = Number("Link"), first = Number("Part\nLink");
+    const DBUID second = Relation("Pin\nLink", {.parentType = &pin, .firstEnd = &first});
+    design->DeclareRelation(&first, {.parentType = &part, .firstEnd = &first});
+    iDBObject* const partEnd = AddPart();
+    iDBObject* const pinEnd = AddPin();
+    const auto connect = [&] {
+        iDBObject* const joint = design->Create(&link);
+        partEnd->Include(&first, joint);
+        pinEnd->Include(&second, joint);
+        ExpectChange(partEnd, first);
+        ExpectChange(pinEnd, first);
+        return joint;
+    };
+    connect()->Delete();
+    ExpectChange(partEnd, first);
+    ExpectChange(pinEnd, second); // reads the same flags
+    connect();
+    partEnd->Delete();
+    ExpectChange(pinEnd, first);
+}
+
+} // namespace qor_ns::SDBAIF

@@ -1,6 +1,8 @@
 #include "core/database.h"
 
-#include "schema/common/facts.h"
+#include "schema/common/exchange_loader.h"
+
+#include <algorithm>
 
 using namespace qor_ns;
 
@@ -55,8 +57,10 @@ bool SDB_Database::GetGeomLayer(std::uint64_t number, SDBAIF::iGeomLayer** layer
     return *layer;
 }
 
-// No type has a loader yet.
-std::unique_ptr<DVQ_InputInterface> SDB_Database::MakeLoader(std::int16_t /*typeCode*/)
+std::unique_ptr<DVQ_InputInterface> SDB_Database::MakeLoader(std::int16_t typeCode)
 {
-    return nullptr;
+    const auto type = std::ranges::find(sdb::AllTypes, typeCode, &sdb::TypeFacts::code);
+    if (typeCode < 0 || type == sdb::AllTypes.end())
+        return nullptr;
+    return std::make_unique<sdb::ExchangeLoader>(this, **type);
 }

@@ -2,7 +2,6 @@
 
 #include "core/database.h"
 #include "core/input_geometry.h"
-#include "schema/common/exchange_table.h"
 
 using namespace qor_ns;
 
@@ -18,8 +17,7 @@ SYS_String LogString(const TypeFacts& type, iDBObject* object)
     return handle->GetLogString();
 }
 
-} // namespace
-
+// The object of the type with the UID. One that is made for it isn't modified yet.
 iDBObject* FindOrCreate(const TypeFacts& type, std::int64_t uid, const SDB_Database& database)
 {
     SDBAIF::iDatabase* const root = database.GetObject();
@@ -31,45 +29,47 @@ iDBObject* FindOrCreate(const TypeFacts& type, std::int64_t uid, const SDB_Datab
     return made;
 }
 
+} // namespace
+
 int ExchangeLoader::OnAddObject(DVQ_UID uid)
 {
-    if (m_current.FindByUID(uid.id, m_database)) {
+    if (m_object->FindByUID(uid.id, m_database)) {
         if (DBG::LoggingStarted())
-            DBG::LogMessage("DVQ Loader: Warning: Adding existing object (%s)", m_current.GetLogString().c_str());
+            DBG::LogMessage("DVQ Loader: Warning: Adding existing object (%s)", m_object->GetLogString().c_str());
         return Refused;
     }
-    m_current.SetHandle(FindOrCreate(m_current.GetFacts(), uid.id, *m_database));
+    m_object->SetHandle(FindOrCreate(m_object->GetFacts(), uid.id, *m_database));
     if (DBG::LoggingStarted())
-        DBG::LogMessage("DVQ Loader: Object created (%s)", m_current.GetLogString().c_str());
+        DBG::LogMessage("DVQ Loader: Object created (%s)", m_object->GetLogString().c_str());
     return Accepted;
 }
 
 int ExchangeLoader::OnDeleteObject(DVQ_UID uid)
 {
-    const char* const type = m_current.GetFacts().id->key;
-    if (!m_current.FindByUID(uid.id, m_database)) {
+    const char* const type = m_object->GetFacts().id->key;
+    if (!m_object->FindByUID(uid.id, m_database)) {
         if (DBG::LoggingStarted())
-            DBG::LogMessage("DVQ Loader: Deleting nonexisting object (%s UID %lld)", type,
-                            static_cast<long long>(uid.id));
+            DBG::LogMessage("DVQ Loader: Deleting nonexisting object (%s UID %llu)", type,
+                            static_cast<unsigned long long>(uid.id));
         return Refused;
     }
     if (DBG::LoggingStarted())
-        DBG::LogMessage("DVQ Loader: Object deleted (%s)", m_current.GetLogString().c_str());
-    m_current.Delete();
+        DBG::LogMessage("DVQ Loader: Object deleted (%s)", m_object->GetLogString().c_str());
+    m_object->Delete();
     return Accepted;
 }
 
 int ExchangeLoader::OnModifyObject(DVQ_UID uid)
 {
-    if (!m_current.FindByUID(uid.id, m_database) && !m_database->IsOwnedType(uid.type)) {
+    if (!m_object->FindByUID(uid.id, m_database) && !m_database->IsOwnedType(uid.type)) {
         if (DBG::LoggingStarted())
-            DBG::LogMessage("DVQ Loader: Modifying nonexisting object (%s UID %lld)", m_current.GetFacts().id->key,
-                            static_cast<long long>(uid.id));
+            DBG::LogMessage("DVQ Loader: Modifying nonexisting object (%s UID %llu)", m_object->GetFacts().id->key,
+                            static_cast<unsigned long long>(uid.id));
         return OnAddObject(uid);
     }
     // An owned type is made only by its owner: a missing object of it leaves none current.
     if (DBG::LoggingStarted())
-        DBG::LogMessage("DVQ Loader: Modifying existing object (%s)", m_current.GetLogString().c_str());
+        DBG::LogMessage("DVQ Loader: Modifying existing object (%s)", m_object->GetLogString().c_str());
     return Accepted;
 }
 
@@ -77,18 +77,17 @@ int ExchangeLoader::OnEndObjectUpdate()
 {
     if (DBG::LoggingStarted())
         DBG::LogMessage("DVQ Loader: End object update");
-    m_current.Invalidate();
+    m_object->Invalidate();
     return Accepted;
 }
 
 // The property that took the value, for the log line; null when there is nothing to log.
 template <class V> const PropertyFacts* ExchangeLoader::Store(std::int16_t code, Kind kind, const V& value)
 {
-    const PropertyFacts* const property =
-        m_current.IsValid() ? ExchangeTable::Of(m_current.GetFacts()).Property(code, kind) : nullptr;
+    const PropertyFacts* const property = m_object->IsValid() ? m_table.Property(code, kind) : nullptr;
     if (!property)
         return nullptr;
-    m_current.Assign(*property, value);
+    m_object->Assign(*property, value);
     return DBG::LoggingStarted() ? property : nullptr;
 }
 
@@ -174,7 +173,7 @@ int ExchangeLoader::OnSetAttributeAngle(std::int16_t code, DVQ_Angle value)
 int ExchangeLoader::OnSetAttributeUID(std::int16_t code, DVQ_UID value)
 {
     if (const PropertyFacts* property = Store(code, Kind::Uid, value))
-        DBG::LogMessage("  %s -> (%d, %lld)", property->name, value.type, static_cast<long long>(value.id));
+        DBG::LogMessage("  %s -> (%d, %ld)", property->name, value.type, long(value.id));
     return Answer();
 }
 
@@ -187,17 +186,16 @@ int ExchangeLoader::OnDeleteAttribute(std::int16_t code)
 
 int ExchangeLoader::Relate(DVQ_UID uid, bool toParent, const char* logLine)
 {
-    if (!m_current.IsValid())
+    if (!m_object->IsValid())
         return Refused;
-    const ExchangeTable& table = ExchangeTable::Of(m_current.GetFacts());
-    const ExchangeTable::Relation* const relation = toParent ? table.Parent(uid.type) : table.Child(uid.type);
+    const ExchangeTable::Relation* const relation = toParent ? m_table.Parent(uid.type) : m_table.Child(uid.type);
     if (!relation)
         return Accepted;
     iDBObject* const other = FindOrCreate(*relation->other, uid.id, *m_database);
     if (toParent)
-        relation->Include(other, m_current.GetHandle());
+        relation->Include(other, m_object->GetHandle());
     else
-        relation->Include(m_current.GetHandle(), other);
+        relation->Include(m_object->GetHandle(), other);
     if (DBG::LoggingStarted())
         DBG::LogMessage("  %s object (%s)", logLine, LogString(*relation->other, other).c_str());
     return Accepted;
@@ -223,19 +221,19 @@ int ExchangeLoader::OnAddStrongParentRelation(DVQ_UID parent)
 int ExchangeLoader::OnDeleteRelation(DVQ_UID object)
 {
     if (DBG::LoggingStarted())
-        DBG::LogMessage("  OnDeleteRelation (UID %lld)", static_cast<long long>(object.id));
+        DBG::LogMessage("  OnDeleteRelation (UID %llu)", static_cast<unsigned long long>(object.id));
     return Accepted;
 }
 
 int ExchangeLoader::OnAddGeometry(DVQ_Geometry* geometry)
 {
-    if (!geometry || !m_current.IsValid() || !m_current.GetFacts().hasShape)
+    if (!geometry || !m_object->IsValid() || !m_object->GetFacts().hasShape)
         return Accepted;
     SDBAIF::iGeomLayer* layer = nullptr;
     m_database->GetGeomLayer(m_database->GetPhysicalLayerNumber(std::uint64_t(std::int64_t(geometry->GetLayer()))),
                              &layer);
     DVQ_InputGeomIter shape(geometry);
-    m_current.GetHandle()->SetShape(&shape, layer, nullptr);
+    m_object->GetHandle()->SetShape(&shape, layer, nullptr);
     if (DBG::LoggingStarted())
         DBG::LogMessage("  OnAddGeometry...");
     return Accepted;

@@ -2,7 +2,10 @@
 
 #include "platform/core/log.h"
 #include "platform/exchange/input.h"
+#include "schema/common/exchange_table.h"
 #include "schema/common/handle.h"
+
+#include <memory>
 
 class SDB_Database;
 
@@ -14,7 +17,7 @@ public:
 
 namespace sdb {
 
-// What the exchange loaders of all types do. A type's own loader overrides the callbacks for which the type has rules.
+// Receives the objects of whichever type it is made for.
 //
 // An attribute or relation that the type doesn't know is accepted and ignored. Without a current object, attributes and
 // relations are refused.
@@ -23,7 +26,10 @@ public:
     static constexpr int Accepted = 0;
     static constexpr int Refused = 2;
 
-    ExchangeLoader(SDB_Database* database, Handle& current) : m_database(database), m_current(current) {}
+    ExchangeLoader(SDB_Database* database, const TypeFacts& type)
+        : m_database(database), m_object(type.makeHandle()), m_table(ExchangeTable::Of(type))
+    {
+    }
 
     int OnStartTransaction(std::uint16_t) override { return Accepted; }
     int OnEndTransaction(std::uint16_t) override { return Accepted; }
@@ -59,33 +65,17 @@ public:
     int OnAddGeometry(DVQ_Geometry* geometry) override;
     int OnDeleteGeometry() override { return Accepted; }
 
-    iDBObject* GetDBObject() const override { return m_current.GetHandle(); }
-
-protected:
-    SDB_Database* GetDatabase() const { return m_database; }
+    iDBObject* GetDBObject() const override { return m_object->GetHandle(); }
 
 private:
-    // The property that has the code and takes values of the kind; null when the type has none.
-    const PropertyFacts* PropertyFor(std::int16_t code, Kind kind) const;
     template <class V> const PropertyFacts* Store(std::int16_t code, Kind kind, const V& value);
     int StoreNumber(std::int16_t code, Kind kind, std::int32_t value, const char* kindName);
-    int Answer() const { return m_current.IsValid() ? Accepted : Refused; }
+    int Answer() const { return m_object->IsValid() ? Accepted : Refused; }
     int Relate(DVQ_UID uid, bool toParent, const char* logLine);
 
     SDB_Database* m_database;
-    Handle& m_current;
+    const std::unique_ptr<Handle> m_object; // the current one
+    const ExchangeTable& m_table;
 };
-
-// The loader of the type with the concrete handle H.
-template <class H> class TypeLoader : public ExchangeLoader {
-public:
-    explicit TypeLoader(SDB_Database* database) : ExchangeLoader(database, m_object) {}
-
-protected:
-    H m_object;
-};
-
-// The object of the type with the UID, made when it is missing. The caller gives it a meaning; it isn't modified yet.
-iDBObject* FindOrCreate(const TypeFacts& type, std::int64_t uid, const SDB_Database& database);
 
 } // namespace sdb

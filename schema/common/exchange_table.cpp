@@ -16,14 +16,6 @@ bool IsExchanged(const ChildFacts& relation)
     return relation.form != ChildFacts::Form::SecondEnd && relation.name != notExchanged;
 }
 
-void SortByCode(std::vector<ExchangeTable::Relation>& relations)
-{
-    const auto byCode = [](const auto& a, const auto& b) { return a.code < b.code; };
-    const auto sameCode = [](const auto& a, const auto& b) { return a.code == b.code; };
-    std::stable_sort(relations.begin(), relations.end(), byCode);
-    relations.erase(std::unique(relations.begin(), relations.end(), sameCode), relations.end());
-}
-
 } // namespace
 
 const ExchangeTable& ExchangeTable::Of(const TypeFacts& type)
@@ -42,7 +34,7 @@ ExchangeTable::ExchangeTable(const TypeFacts& type)
     for (const PropertyFacts& property : type.properties)
         if (property.code >= 0)
             m_properties.push_back(&property);
-    std::sort(m_properties.begin(), m_properties.end(), [](const auto* a, const auto* b) { return a->code < b->code; });
+    std::ranges::sort(m_properties, {}, &PropertyFacts::code);
 
     for (const TypeFacts* parent : AllTypes)
         for (const ChildFacts& relation : parent->children)
@@ -54,24 +46,22 @@ ExchangeTable::ExchangeTable(const TypeFacts& type)
                 if (child == &type && parent->code >= 0)
                     m_parents.push_back({parent->code, parent, parent, child, &relation});
             }
-    SortByCode(m_children);
-    SortByCode(m_parents);
+    std::ranges::sort(m_children, {}, &Relation::code);
+    std::ranges::sort(m_parents, {}, &Relation::code);
 }
 
 const PropertyFacts* ExchangeTable::Property(int code, Kind kind) const
 {
-    auto property = std::lower_bound(m_properties.begin(), m_properties.end(), code,
-                                     [](const PropertyFacts* each, int sought) { return each->code < sought; });
-    for (; property != m_properties.end() && (*property)->code == code; ++property)
-        if ((*property)->kind == kind)
-            return *property;
+    // The same code may stand for values of several kinds.
+    for (const PropertyFacts* property : std::ranges::equal_range(m_properties, code, {}, &PropertyFacts::code))
+        if (property->kind == kind)
+            return property;
     return nullptr;
 }
 
 const ExchangeTable::Relation* ExchangeTable::Find(const std::vector<Relation>& relations, int code)
 {
-    const auto found = std::lower_bound(relations.begin(), relations.end(), code,
-                                        [](const Relation& each, int sought) { return each.code < sought; });
+    const auto found = std::ranges::lower_bound(relations, code, {}, &Relation::code);
     return found != relations.end() && found->code == code ? &*found : nullptr;
 }
 

@@ -5,7 +5,6 @@
 #include "schema/general/GoAttribute.h"
 #include "schema/general/GoGeometry.h"
 #include "schema/general/GoObjectReference.h"
-#include "schema/verification/ErrorTypeRef.h"
 #include "schema/verification/GoHazardRule.h"
 #include "schema/verification/GoHazardType.h"
 #include "schema/verification/RuleParam.h"
@@ -39,7 +38,7 @@ protected:
         rule.Create(&design);
         pin.Create(&design);
     }
-    // For reading and writing the value itself, which is that of an enumeration at 4.
+    // The number of an enumeration has the index 4.
     static Property OfRule(const char* name, int index = 0)
     {
         return Node(SDB_GoHazardRule::GetPropList(), name).GetProperty(index, nullptr, 1);

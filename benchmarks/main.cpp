@@ -1,10 +1,11 @@
 // Builds one board in plain structs and in the database, and prints what the database takes in relation to the structs
-// as lines "ratio <name> <value>": below 1 it is better.
+// as lines "ratio <name> <value>": below 1 it is better. The typed handles are measured against the bare database.
 
 #include "benchmarks/board_plan.h"
 #include "benchmarks/database_board.h"
 #include "benchmarks/measure.h"
 #include "benchmarks/plain_board.h"
+#include "benchmarks/typed_board.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -15,53 +16,36 @@
 
 namespace {
 
-constexpr int rounds = 7;
+using Samples = std::vector<double>;
 
-// What was measured of the two boards, turn about, so that both meet the same disturbances.
-struct Samples {
-    std::vector<double> plain;
-    std::vector<double> database;
-};
-
-void Print(const char* name, const char* unit, const Samples& samples)
+void Print(const char* name, const char* unit, const Samples& measured, const Samples& baseline)
 {
-    const double plain = Median(samples.plain);
-    const double database = Median(samples.database);
-    std::cout << name << ": " << plain << ' ' << unit << " in plain structs, " << database << ' ' << unit
-              << " in the database\n"
-              << "ratio " << name << ' ' << database / plain << std::endl;
+    std::cout << name << ": " << Median(measured) << ' ' << unit << " against " << Median(baseline) << ' ' << unit
+              << "\nratio " << name << ' ' << Median(measured) / Median(baseline) << std::endl;
 }
 
+// The boards are built turn about, so that all meet the same disturbances.
 void CompareBuilding(const BoardPlan& plan)
 {
-    Samples time;
-    Samples memory;
-    for (int round = 0; round < rounds; ++round) {
-        const Cost plain = MeasureApart([&] { std::make_unique<PlainBoard>(plan).release(); });
-        const Cost database = MeasureApart([&] { std::make_unique<DatabaseBoard>(plan).release(); });
-        time.plain.push_back(plain.seconds);
-        time.database.push_back(database.seconds);
-        memory.plain.push_back(plain.megabytes);
-        memory.database.push_back(database.megabytes);
-    }
-    Print("store.build", "s", time);
-    Print("store.memory", "MB", memory);
-}
+    struct {
+        Samples time;
+        Samples memory;
 
-// Each reading answers a sum over what it has met, which has to be the same in both boards.
-template <class Read>
-void CompareReading(const char* name, const PlainBoard& plain, const DatabaseBoard& database, Read read)
-{
-    Samples time;
-    for (int round = 0; round < rounds; ++round) {
-        std::int64_t plainSum = 0;
-        std::int64_t databaseSum = 0;
-        time.plain.push_back(Seconds([&] { plainSum = read(plain); }));
-        time.database.push_back(Seconds([&] { databaseSum = read(database); }));
-        if (plainSum != databaseSum)
-            throw std::runtime_error(std::string(name) + ": the boards differ");
+        void Add(const Cost& cost)
+        {
+            time.push_back(cost.seconds);
+            memory.push_back(cost.megabytes);
+        }
+    } plain, database, typed;
+
+    for (int round = 0; round < 7; ++round) {
+        plain.Add(MeasureApart([&] { std::make_unique<PlainBoard>(plan).release(); }));
+        database.Add(MeasureApart([&] { std::make_unique<DatabaseBoard>(plan).release(); }));
+        typed.Add(MeasureApart([&] { std::make_unique<TypedBoard>(plan).release(); }));
     }
-    Print(name, "s", time);
+    Print("store.build", "s", database.time, plain.time);
+    Print("store.memory", "MB", database.memory, plain.memory);
+    Print("typed.build", "s", typed.time, database.time);
 }
 
 std::vector<qor_ns::SYS_String> ShuffledComponentNames(const BoardPlan& plan)
@@ -71,6 +55,37 @@ std::vector<qor_ns::SYS_String> ShuffledComponentNames(const BoardPlan& plan)
         names.push_back(component.name);
     std::shuffle(names.begin(), names.end(), std::mt19937(2));
     return names;
+}
+
+void CompareReading(const BoardPlan& plan)
+{
+    const PlainBoard plain(plan);
+    const DatabaseBoard database(plan);
+    const auto names = ShuffledComponentNames(plan);
+
+    // Each reading answers a sum over what it has met.
+    struct Times {
+        Samples plain;
+        Samples database;
+    };
+    const auto compare = [&](Times& times, auto read) {
+        std::int64_t plainSum = 0;
+        std::int64_t databaseSum = 0;
+        times.plain.push_back(Seconds([&] { plainSum = read(plain); }));
+        times.database.push_back(Seconds([&] { databaseSum = read(database); }));
+        if (plainSum != databaseSum)
+            throw std::runtime_error("the boards differ");
+    };
+
+    // The readings take turns. So each finds the caches full of other things, as in a tool at work.
+    Times walk;
+    Times find;
+    for (int round = 0; round < 25; ++round) {
+        compare(walk, [](const auto& board) { return board.Walk(); });
+        compare(find, [&](const auto& board) { return board.Find(names); });
+    }
+    Print("store.walk", "s", walk.database, walk.plain);
+    Print("store.find", "s", find.database, find.plain);
 }
 
 } // namespace
@@ -87,12 +102,7 @@ try {
                  "the pins of a net are scattered over the board\n";
 
     CompareBuilding(plan);
-
-    const PlainBoard plain(plan);
-    const DatabaseBoard database(plan);
-    CompareReading("store.walk", plain, database, [](const auto& board) { return board.Walk(); });
-    const auto names = ShuffledComponentNames(plan);
-    CompareReading("store.find", plain, database, [&](const auto& board) { return board.Find(names); });
+    CompareReading(plan);
 } catch (const std::exception& error) {
     std::cerr << error.what() << '\n';
     return 1;

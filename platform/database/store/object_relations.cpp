@@ -76,8 +76,8 @@ bool Object::IsBefore(const DBUID* id, const iDBObject* peer, const iDBObject* p
     if (relation.IsType())
         return CreatedBefore()(Number(), other->Number());
     const ParentLink* const link = relation.LinkTo(*this, From(parent));
-    const ParentLink* const otherLink = relation.LinkTo(*other, From(parent));
-    return link && otherLink && link->place < otherLink->place;
+    const ParentLink* const otherLink = link ? relation.LinkTo(*other, At(link->parent)) : nullptr;
+    return otherLink && link->place < otherLink->place;
 }
 
 } // namespace qor_ns::SDBAIF

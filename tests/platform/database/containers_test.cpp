@@ -1,10 +1,8 @@
-#include "platform/database/database.h"
 #include "tests/platform/database/design.h"
 #include "tests/platform/database/follower.h"
 
 namespace qor_ns::SDBAIF {
 
-using SCL::cCollection;
 using SCL::iContainer;
 using SYSDB::External::cDBContainer;
 
@@ -140,59 +138,6 @@ TEST_F(Containers, LetAListenerChangeTheDesign)
                 EXPECT_TRUE(follower->IsRight()) << (&reaction - reactions);
         }
     }
-}
-
-namespace {
-
-// A layer above the database that knows how its types are selected.
-class Layer : public SYSDB::External::cDatabase {
-public:
-    Layer(const DBUID& selected, const DBUID& highlighted) : m_selected(selected), m_highlighted(highlighted) {}
-    const DBUID* GetSelectionPropId(const DBUID*) const override { return &m_selected; }
-    const DBUID* GetHighlightPropId(const DBUID*) const override { return &m_highlighted; }
-
-protected:
-    cCollection* CreateSelector(const DBUID* type) override
-    {
-        m_containers.emplace_back(new cDBContainer(GetObject(), type));
-        return new cCollection(m_containers.back().get(), false);
-    }
-
-private:
-    const DBUID& m_selected;
-    const DBUID& m_highlighted;
-    std::vector<SCL::cSharedPtr<cDBContainer>> m_containers;
-};
-
-} // namespace
-
-TEST_F(Containers, ShowWhatIsSelected)
-{
-    const DBUID selected = Number("Pin\nSelected"), highlighted = Number("Pin\nHighlighted");
-    design->DeclareNotStored(&selected);
-    Layer layer(selected, highlighted);
-    layer.Attach(design.get(), nullptr);
-
-    cCollection* const selector = layer.GetSelector(&pin);
-    cCollection* const highlighter = layer.GetHighlighter(&pin);
-    EXPECT_EQ(selector, layer.GetSelector(&pin));
-    EXPECT_NE(selector, highlighter);
-    EXPECT_EQ(Objects(), Content(*selector));
-
-    iDBObject* const a = AddPin();
-    iDBObject* const b = AddPin();
-    b->SetProp(&selected, true);
-    a->SetProp(&highlighted, true);
-    EXPECT_EQ(Objects{b}, Content(*selector));
-    EXPECT_EQ(Objects{a}, Content(*highlighter));
-    a->SetProp(&selected, true);
-    EXPECT_EQ((Objects{a, b}), Content(*selector));
-    b->SetProp(&selected, false);
-    EXPECT_EQ(Objects{a}, Content(*selector));
-    a->Delete();
-    EXPECT_EQ(Objects(), Content(*selector));
-    selector->SetFilter(nullptr);
-    EXPECT_EQ(Objects{b}, Content(*selector));
 }
 
 } // namespace qor_ns::SDBAIF

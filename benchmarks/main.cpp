@@ -48,12 +48,11 @@ void CompareBuilding(const BoardPlan& plan)
     Print("typed.build", "s", typed.time, database.time);
 }
 
-std::vector<qor_ns::SYS_String> ShuffledComponentNames(const BoardPlan& plan)
+std::vector<qor_ns::SYS_String> ComponentNames(const BoardPlan& plan)
 {
     std::vector<qor_ns::SYS_String> names;
     for (const auto& component : plan.components)
         names.push_back(component.name);
-    std::shuffle(names.begin(), names.end(), std::mt19937(2));
     return names;
 }
 
@@ -61,7 +60,9 @@ void CompareReading(const BoardPlan& plan)
 {
     const PlainBoard plain(plan);
     const DatabaseBoard database(plan);
-    const auto names = ShuffledComponentNames(plan);
+    const auto names = ComponentNames(plan);
+    auto scattered = names;
+    std::shuffle(scattered.begin(), scattered.end(), std::mt19937(2));
 
     // Each reading answers a sum over what it has met.
     struct Times {
@@ -80,12 +81,15 @@ void CompareReading(const BoardPlan& plan)
     // The readings take turns. So each finds the caches full of other things, as in a tool at work.
     Times walk;
     Times find;
+    Times findScattered;
     for (int round = 0; round < 25; ++round) {
         compare(walk, [](const auto& board) { return board.Walk(); });
         compare(find, [&](const auto& board) { return board.Find(names); });
+        compare(findScattered, [&](const auto& board) { return board.Find(scattered); });
     }
     Print("store.walk", "s", walk.database, walk.plain);
     Print("store.find", "s", find.database, find.plain);
+    Print("store.find.scattered", "s", findScattered.database, findScattered.plain);
 }
 
 } // namespace

@@ -41,7 +41,7 @@ bool cDBContainer::FindHandle(void* object)
     if (!sought || !m_object.IsValid())
         return false;
     if (m_isRoot)
-        return sought->GetDatabase() == m_root.get() && sought->GetTypeID()->id == m_id->id;
+        return m_id && sought->GetDatabase() == m_root.get() && sought->GetTypeID()->id == m_id->id;
     return m_object.GetHandle()->IsIncluded(m_id, sought) > 0;
 }
 
@@ -63,8 +63,8 @@ bool cDBContainer::RemoveHandle(void* object)
 
 void cDBContainer::Clear()
 {
-    for (cHandle first; GetHandleAt(0, first);)
-        RemoveHandle(first.GetHandle());
+    for (cHandle next; GetNextHandle(next);) // an object may stay, if its deletion has led to this call
+        RemoveHandle(next.GetHandle());
 }
 
 void cDBContainer::AddListener(SCL::iListener* listener, const SCL::iEventMask* mask, SCL::iHandleUpdater* updater)

@@ -53,9 +53,10 @@ ExchangeTable::ExchangeTable(const TypeFacts& type)
 const PropertyFacts* ExchangeTable::Property(int code, Kind kind) const
 {
     // The same code may stand for values of several kinds.
-    for (const PropertyFacts* property : std::ranges::equal_range(m_properties, code, {}, &PropertyFacts::code))
-        if (property->kind == kind)
-            return property;
+    auto found = std::ranges::lower_bound(m_properties, code, {}, &PropertyFacts::code);
+    for (; found != m_properties.end() && (*found)->code == code; ++found)
+        if ((*found)->kind == kind)
+            return *found;
     return nullptr;
 }
 

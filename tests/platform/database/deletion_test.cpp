@@ -1,11 +1,13 @@
 #include "platform/core/event_source.h"
-#include "platform/database/handle.h"
+#include "platform/database/container.h"
 #include "tests/platform/database/design.h"
 
 #include <algorithm>
 #include <functional>
 
 namespace qor_ns::SDBAIF {
+
+using SYSDB::External::cDBContainer;
 
 namespace {
 
@@ -79,6 +81,9 @@ TEST_F(Deletion, LetsAListenerChangeTheDesign)
         {"delete its parent", [](auto*, iDBObject* parent, auto*) { parent->Delete(); }, 0},
         {"delete its sibling", [](auto*, auto*, iDBObject* sibling) { sibling->Delete(); }, 1},
         {"delete all", [&](auto*, auto*, auto*) { design->Clear(); }, 0},
+        {"clear the list",
+         [&](auto*, auto*, auto*) { SCL::cSharedPtr<cDBContainer>(new cDBContainer(design.get(), &part))->Clear(); },
+         0},
         {"create another", [&](auto*, auto*, auto*) { AddPart(); }, 3},
         {"keep it", [&](iDBObject* gone, auto*, auto*) { EXPECT_GT(0, AddPart()->Include(&owned, gone)); }, 3},
         {"give it children", [&](iDBObject* gone, auto*, auto*) { EXPECT_GT(0, gone->Include(&owned, AddPart())); }, 3},

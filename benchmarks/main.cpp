@@ -60,8 +60,8 @@ void CompareReading(const BoardPlan& plan)
 {
     const PlainBoard plain(plan);
     const DatabaseBoard database(plan);
-    const auto names = ComponentNames(plan);
-    auto scattered = names;
+    const auto ordered = ComponentNames(plan);
+    auto scattered = ordered;
     std::shuffle(scattered.begin(), scattered.end(), std::mt19937(2));
 
     // Each reading answers a sum over what it has met.
@@ -81,15 +81,15 @@ void CompareReading(const BoardPlan& plan)
     // The readings take turns. So each finds the caches full of other things, as in a tool at work.
     Times walk;
     Times find;
-    Times findScattered;
+    Times findOrdered;
     for (int round = 0; round < 25; ++round) {
         compare(walk, [](const auto& board) { return board.Walk(); });
-        compare(find, [&](const auto& board) { return board.Find(names); });
-        compare(findScattered, [&](const auto& board) { return board.Find(scattered); });
+        compare(find, [&](const auto& board) { return board.Find(scattered); });
+        compare(findOrdered, [&](const auto& board) { return board.Find(ordered); });
     }
     Print("store.walk", "s", walk.database, walk.plain);
     Print("store.find", "s", find.database, find.plain);
-    Print("store.find.scattered", "s", findScattered.database, findScattered.plain);
+    Print("store.find.ordered", "s", findOrdered.database, findOrdered.plain); // in the order of the board
 }
 
 } // namespace

@@ -146,6 +146,10 @@ TEST_F(EveryType, ListsItsObjects)
             EXPECT_EQ(second->GetHandle(), first->GetHandle());
         }
         EXPECT_EQ(2, CountOf(*type, &design));
+        int walked = 0;
+        for (const std::unique_ptr<Handle> each(type->makeHandle()); each->GetNext(&design);)
+            ++walked;
+        EXPECT_EQ(2, walked);
 
         const PropertyFacts& selected = *type->Property("Selected");
         second->SetValue(selected, true);

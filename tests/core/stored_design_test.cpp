@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <fstream>
 #include <gtest/gtest.h>
-#include <regex>
+#include <sstream>
 
 using namespace qor_ns;
 using SCL::iStorageItem;
@@ -28,23 +28,33 @@ struct Item {
     }
 };
 
+std::string Trimmed(std::string text)
+{
+    text.erase(text.find_last_not_of(' ') + 1);
+    return text.erase(0, text.find_first_not_of(' '));
+}
+
 Item ItemOfLine(const std::string& line)
 {
-    static const std::regex field(R"((?:^|\|) *(~ )?([^=|]*?)( \.\.\.)?(?: ?(=) ?([^|]*?))?(?: (?=\|)|$))");
     Item item;
-    for (std::sregex_iterator next(line.begin(), line.end(), field), end; next != end; ++next) {
-        const std::smatch& found = *next;
-        const bool isFirst = found.position() == 0;
-        if (isFirst) {
-            item.name = found[2];
-            item.comesBack = !found[1].matched;
-            item.isExcerpt = found[3].matched;
-        }
-        if (found[4].matched)
-            item.attributes[isFirst ? "value" : found.str(2)] = found[5];
-        else if (found[2] == "final")
+    std::istringstream fields(line);
+    bool isFirst = true;
+    for (std::string field; std::getline(fields, field, '|'); isFirst = false) {
+        const auto equals = field.find('=');
+        const std::string key = Trimmed(field.substr(0, equals));
+        if (isFirst)
+            item.name = key;
+        if (equals != field.npos)
+            item.attributes[isFirst ? "value" : key] = Trimmed(field.substr(equals + 1));
+        else if (key == "final")
             item.isFinal = true;
     }
+    item.comesBack = !item.name.starts_with("~ ");
+    if (!item.comesBack)
+        item.name.erase(0, 2);
+    item.isExcerpt = item.name.ends_with(" ...");
+    if (item.isExcerpt)
+        item.name.resize(item.name.size() - 4);
     return item;
 }
 

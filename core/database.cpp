@@ -1,5 +1,6 @@
 #include "core/database.h"
 
+#include "core/item_name.h"
 #include "schema/common/exchange_loader.h"
 
 #include <algorithm>
@@ -16,8 +17,10 @@ void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
             (*id)->id = -1;
             numbers->AssignID(*id);
         }
-    if (root)
+    if (root) {
         sdb::Declare(*root);
+        sdb::DeclareItemName(*root);
+    }
 
     for (const sdb::TypeFacts* type : sdb::AllTypes)
         AddListener(&m_typeListener, type->id);
@@ -26,7 +29,7 @@ void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
 void SDB_Database::Clear()
 {
     cDatabase::Clear();
-    m_deletions.clear();
+    m_items.Clear();
 }
 
 int SDB_Database::EnableNotifications(int enable, int notifyAll)

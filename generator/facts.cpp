@@ -51,6 +51,11 @@ std::string propertyRow(const Type& type, const Property& property)
     row.flag("hasSetter", property.storage != Property::Storage::Computed, true);
     row.flag("hasNode", property.hasNode, true);
     row.flag("hasItem", property.hasItem, true);
+    if (const auto& range = property.range)
+        row.add("range", "Range{" + std::to_string(range->first) + ", " + std::to_string(range->second) + "}");
+    row.flag("isEmptyZero", property.isEmptyZero);
+    if (!property.implies.empty())
+        row.text("implies", property.implies);
     const Words words = {{"Type", concreteClass(type)},
                          {"Getter", property.getter},
                          {"Name", property.name},

@@ -26,7 +26,7 @@ const Keyword Keywords[] = {
     {"property",
      2,
      {"default=", "code=", "unit=", "computed", "setter=ignored", "virtual", "getter=", "qualified=", "node=none",
-      "item=none"}},
+      "item=none", "range=", "empty=0", "implies="}},
     {"child", 1, {"of=", "single", "indexed", "link=", "reverse=", "shared", "owned"}},
     {"parent", 1, {"of=", "relation=", "anytype=", "apart", "link=", "item=", "storage=read-only"}},
     {"overrides", Any, {}},

@@ -52,6 +52,9 @@ struct Property {
     bool isVirtual = false;
     bool hasNode = true;
     bool hasItem = true;
+    std::optional<std::pair<int, int>> range; // the numbers that storage keeps, where they aren't those of the kind
+    bool isEmptyZero = false;
+    std::string implies;               // the item of what the setter sets besides
     const Parent* qualifier = nullptr; // whose name stands in front of this one
 
     bool isIndexed() const { return kind == Kind::Points || kind == Kind::Ints; }

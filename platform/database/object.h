@@ -76,6 +76,8 @@ public:
     virtual int Exclude(const DBUID* /*relation*/, iDBObject* /*child*/, std::int64_t /*position*/ = -1) { return -1; }
     virtual int IsIncluded(const DBUID* /*relation*/, const iDBObject* /*child*/) const { return 0; }
     virtual iDBObject* GetParent(const DBUID* /*relation*/) const { return nullptr; }
+    // The parents in a shared relation, from 0 on in the order in which they included the object.
+    virtual iDBObject* GetParentAt(const DBUID* /*relation*/, std::int64_t /*number*/) const { return nullptr; }
 
     // What the object holds in a relation; a database holds the objects of each type, in the order of their creation.
     virtual std::int64_t GetCount(const DBUID* /*id*/) const { return 0; }

@@ -5,6 +5,7 @@
 #include "platform/utility/point.h"
 #include "platform/utility/unit.h"
 
+#include <optional>
 #include <span>
 #include <string_view>
 #include <variant>
@@ -29,6 +30,13 @@ using Value = std::variant<bool, std::int16_t, std::int32_t, std::int64_t, doubl
 
 enum class Kind { Bool, Flag, Int, Short, Double, Text, Enum, Int64, Measure, DMeasure, Angle, Point, IPoint, Uid };
 
+struct Range {
+    int lowest;
+    int highest;
+
+    bool Holds(int number) const { return lowest <= number && number <= highest; }
+};
+
 struct PropertyFacts {
     const char* name;
     const DBUID* id;
@@ -42,7 +50,11 @@ struct PropertyFacts {
     bool isStored = true; // else the getter answers the initial value
     bool hasSetter = true;
     bool hasNode = true;
-    bool hasItem = true; // in storage
+    // In storage.
+    bool hasItem = true;
+    std::optional<Range> range = {}; // the numbers that are kept, where they aren't those of the kind
+    bool isEmptyZero = false;        // else the empty text of an enumeration sets nothing
+    const char* implies = nullptr;   // the item of what the setter sets besides
     // Accessors that are written by hand; null where the common ones do.
     Value (*get)(const Handle&) = nullptr;
     bool (*set)(Handle&, const Value&) = nullptr;

@@ -3,6 +3,7 @@
 #include "schema/common/collection.h"
 #include "schema/common/handle.h"
 #include "schema/common/property_node.h"
+#include "schema/common/storage_loader.h"
 
 namespace sdb {
 
@@ -22,6 +23,10 @@ public:
     // All objects of the type: sorted by name, or as they come.
     using Collection = TypeCollection<T>;
     using cSelector = TypeSelector<T>;
+
+    // Saves and loads the objects of the type. The caller owns the loader.
+    using Loader = StorageLoader;
+    static Loader* GetLoader(SDB_Database* database) { return new Loader(database, T::Facts); }
 
     // The tree of property nodes, made on the first call.
     static qor_ns::SCC_PropNode* GetPropList() { return PropertyNodes(T::Facts); }

@@ -146,6 +146,7 @@ public:
     int Exclude(const DBUID* relation, iDBObject* child, std::int64_t position) override;
     int IsIncluded(const DBUID* relation, const iDBObject* child) const override;
     iDBObject* GetParent(const DBUID* relation) const override;
+    iDBObject* GetParentAt(const DBUID* relation, std::int64_t number) const override;
     std::int64_t GetCount(const DBUID* relation) const override;
     iDBObject* GetChild(const DBUID* relation, std::int64_t position) const override;
     iDBObject* GetMember(const DBUID* relation, std::int64_t number) const override;

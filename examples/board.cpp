@@ -13,7 +13,13 @@ namespace {
 
 // The exchange knows types and attributes by these numbers.
 enum Type : std::int16_t { Component = 2013, Layer = 2029, Net = 2032, Pin = 2039 };
-enum Attribute : std::int16_t { LayerNumber = 45, Name = 53, PinChainedType = 2061, LayerElectrical = 2092 };
+enum Attribute : std::int16_t {
+    LayerNumber = 45,
+    Name = 53,
+    PinChainedType = 2061,
+    Side = 2077,
+    LayerElectrical = 2092
+};
 
 // Plays the client application. A relation may name an object that comes later.
 void SendBoard(DVQ_InputInterface& to)
@@ -50,7 +56,12 @@ void SendBoard(DVQ_InputInterface& to)
         to.OnEndObjectUpdate();
     }
 
-    for (const auto& [uid, name] : {std::pair{u1, "U1"}, {j1, "J1"}, {vcc, "VCC"}, {reset, "RESET"}, {gnd, "GND"}}) {
+    for (const auto& [uid, name] : {std::pair{u1, "U1"}, {j1, "J1"}}) {
+        begin(uid, name);
+        to.OnSetAttributeLong(Side, int(EBeeSide::SideTop));
+        to.OnEndObjectUpdate();
+    }
+    for (const auto& [uid, name] : {std::pair{vcc, "VCC"}, {reset, "RESET"}, {gnd, "GND"}}) {
         begin(uid, name);
         to.OnEndObjectUpdate();
     }

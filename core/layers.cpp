@@ -94,6 +94,5 @@ void DVQ_Database::OnNamedAhead(DVQ_UID object)
 bool DVQ_Database::TakeWaitingLayer(std::int64_t uid, DVQ_BeoLayer* layer)
 {
     const auto waiting = m_waitingLayers.extract(uid);
-    layer->SetHandle(waiting ? waiting.mapped().GetHandle() : nullptr);
-    return layer->IsValid();
+    return waiting && layer->GetByUID(uid, this) && layer->GetHandle() == waiting.mapped().GetHandle();
 }

@@ -94,8 +94,10 @@ std::string childRow(const Type& type, const Relation& relation)
     row.flag("addsGeometry", std::ranges::count(type.composite, &relation) > 0);
     if (relation.joinedWith && relation.joinedWith != &relation)
         row.add("joinedWith", "&" + schemaId(*relation.joinedWith));
-    const Words words = {
-        {"Type", concreteClass(type)}, {"Child", concreteClass(*relation.children.front())}, {"Name", relation.name}};
+    const Words words = {{"Type", concreteClass(type)},
+                         {"Child", concreteClass(*relation.children.front())},
+                         {"Name", relation.name},
+                         {"Then", relation.then}};
     if (type.replaces("Include" + relation.name))
         row.add("include", filledIn("[](Handle& parent, Handle& child) "
                                     "{ auto object = As<{Child}>(child); As<{Type}>(parent).Include{Name}(object); }",
@@ -104,6 +106,10 @@ std::string childRow(const Type& type, const Relation& relation)
         row.add("exclude", filledIn("[](Handle& parent, Handle& child) "
                                     "{ auto object = As<{Child}>(child); As<{Type}>(parent).Exclude{Name}(object); }",
                                     words));
+    if (type.replaces("On" + relation.name + "Moved"))
+        row.add("moved", filledIn("{Type}::On{Name}Moved", words));
+    if (!relation.then.empty())
+        row.add("then", filledIn("[](Handle& child) { As<{Child}>(child).{Then}(); }", words));
     return row.line();
 }
 
@@ -159,6 +165,8 @@ std::string writeFacts(const Type& type)
     if (!parents.empty())
         facts.add("parents", "parents");
     facts.add("makeHandle", "MakeHandle<" + concreteClass(type) + ">");
+    if (type.hasOwnLoader)
+        facts.add("makeOwnLoader", concreteClass(type) + "::GetDVQLoader");
 
     return table("PropertyFacts", "properties", properties) + table("ChildFacts", "children", children) +
            table("ParentFacts", "parents", parents) +

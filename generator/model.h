@@ -73,6 +73,7 @@ struct Relation {
     bool owned = false;
     bool hasGetter = false;               // the child type reads its parent in this relation
     const Relation* joinedWith = nullptr; // the first of the relations that a getter for any type reads as one
+    std::string then;                     // what the child does once the exchange has put it here
 
     bool holds(const Type& type) const; // the link objects, where there is a link
     bool isCounted() const { return form == Form::Plain || form == Form::FirstEnd; }
@@ -106,6 +107,8 @@ struct Rule {
     static constexpr std::string_view Function = "extern ";
     bool isFunction() const { return declaration.starts_with(Function); }
     bool isMember() const { return !declaration.empty() && !isFunction() && operation.find("::") == std::string::npos; }
+    static constexpr std::string_view ExchangeLoader = "DVQLoader::";
+    bool isLoaderMember() const { return !declaration.empty() && operation.starts_with(ExchangeLoader); }
 };
 
 struct Type {

@@ -36,6 +36,7 @@ void readChild(Draft& draft, const Line& line)
     relation.parent = &type;
     relation.shared = line.has("shared");
     relation.owned = line.has("owned");
+    relation.then = line.value("then");
     draft.claim(line, type.name, relation.name);
 
     const std::string children = line.value("of", relation.name);

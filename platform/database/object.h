@@ -46,6 +46,8 @@ public:
     virtual bool SetUID(std::int64_t /*uid*/) { return false; }
     // The property Name; an object of a type without one has a unique name that never changes.
     virtual void GetName(SYS_String& name) const { name.clear(); }
+    // The lowest n from 1 on for which no other object of the type is named "<name>_(n)".
+    virtual std::int64_t GetFreeNumber(const SYS_String& /*name*/) const { return 0; }
     virtual void Delete() {}
 
     // Values, by property and value index. A read leaves the value untouched when there is none of its kind.
@@ -139,6 +141,8 @@ struct RelationFacts {
     const DBUID* joinedWith = nullptr;
     // The children are link objects, deleted with either end. Both ends are marked under the first end's relation.
     const DBUID* firstEnd = nullptr;
+    // Called when a child has changed its parent, in whatever way; a side without a parent is null.
+    void (*moved)(iDBObject* child, iDBObject* from, iDBObject* to) = nullptr;
 };
 
 // A set of geometry layers, numbered from 0.

@@ -10,6 +10,9 @@
 #include <string_view>
 #include <variant>
 
+class DVQ_InputInterface_DB;
+class SDB_Database;
+
 namespace qor_ns::SDBAIF {
 class iDatabase;
 }
@@ -20,6 +23,7 @@ namespace sdb {
 using qor_ns::SYS_Point;
 using qor_ns::SYS_String;
 using qor_ns::SDBAIF::DBUID;
+using qor_ns::SDBAIF::iDBObject;
 
 class Handle;
 struct TypeFacts;
@@ -78,6 +82,8 @@ struct ChildFacts {
     // Operations that are written by hand; null where the common ones do.
     void (*include)(Handle& parent, Handle& child) = nullptr;
     void (*exclude)(Handle& parent, Handle& child) = nullptr;
+    void (*moved)(iDBObject* child, iDBObject* from, iDBObject* to) = nullptr; // called by the database
+    void (*then)(Handle& child) = nullptr; // what the child does once the exchange has put it here
 };
 
 // A relation in which objects of the type are held, as their handles read it.
@@ -105,6 +111,8 @@ struct TypeFacts {
     std::span<const ChildFacts> children = {};
     std::span<const ParentFacts> parents = {};
     Handle* (*makeHandle)(); // a new, empty concrete handle
+    // Null where the standard loader receives the type.
+    DVQ_InputInterface_DB* (*makeOwnLoader)(SDB_Database*) = nullptr;
 
     const PropertyFacts* Property(std::string_view name) const;
     const ChildFacts* Child(std::string_view relation) const;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "schema/common/collection.h"
+#include "schema/common/exchange_loader.h"
 #include "schema/common/handle.h"
 #include "schema/common/property_node.h"
 #include "schema/common/storage_loader.h"
@@ -35,6 +36,11 @@ public:
     static qor_ns::SCC_StdPropFilter* GetPropFilter(qor_ns::SCC_StdProperty*) { return nullptr; }
     static qor_ns::SCC_StdProperty* GetRelations() { return nullptr; }
     static qor_ns::SCC_RelationsIter GetRelationsIter() { return {}; }
+
+protected:
+    // Types that are exchanged. The caller owns the loader.
+    using DVQLoader = StandardLoader<T>;
+    static DVQ_InputInterface_DB* GetDVQLoader(SDB_Database* database) { return new DVQLoader(database); }
 };
 
 } // namespace sdb

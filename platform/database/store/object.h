@@ -124,6 +124,7 @@ public:
     bool GetUID(std::int64_t& uid) const override;
     bool SetUID(std::int64_t uid) override;
     void GetName(SYS_String& name) const override;
+    std::int64_t GetFreeNumber(const SYS_String& name) const override;
     void Delete() override;
 
     bool GetProp(const DBUID* property, bool& value, int index) const override;

@@ -3,6 +3,7 @@
 
 #include "benchmarks/board_plan.h"
 #include "benchmarks/database_board.h"
+#include "benchmarks/intake.h"
 #include "benchmarks/measure.h"
 #include "benchmarks/plain_board.h"
 #include "benchmarks/typed_board.h"
@@ -16,28 +17,10 @@
 
 namespace {
 
-using Samples = std::vector<double>;
-
-void Print(const char* name, const char* unit, const Samples& measured, const Samples& baseline)
-{
-    std::cout << name << ": " << Median(measured) << ' ' << unit << " against " << Median(baseline) << ' ' << unit
-              << "\nratio " << name << ' ' << Median(measured) / Median(baseline) << std::endl;
-}
-
 // The boards are built turn about, so that all meet the same disturbances.
 void CompareBuilding(const BoardPlan& plan)
 {
-    struct {
-        Samples time;
-        Samples memory;
-
-        void Add(const Cost& cost)
-        {
-            time.push_back(cost.seconds);
-            memory.push_back(cost.megabytes);
-        }
-    } plain, database, typed;
-
+    Costs plain, database, typed;
     for (int round = 0; round < 7; ++round) {
         plain.Add(MeasureApart([&] { std::make_unique<PlainBoard>(plan).release(); }));
         database.Add(MeasureApart([&] { std::make_unique<DatabaseBoard>(plan).release(); }));
@@ -106,6 +89,7 @@ try {
                  "the pins of a net are scattered over the board\n";
 
     CompareBuilding(plan);
+    CompareIntake(plan);
     CompareReading(plan);
 } catch (const std::exception& error) {
     std::cerr << error.what() << '\n';

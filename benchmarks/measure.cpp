@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <fstream>
+#include <iostream>
 #include <malloc.h>
 #include <stdexcept>
 #include <sys/wait.h>
@@ -56,4 +57,10 @@ Cost MeasureApart(const std::function<void()>& make)
     if (child < 0 || waitpid(child, nullptr, 0) != child || !measured)
         throw std::runtime_error("the measured process failed");
     return cost;
+}
+
+void Print(const char* name, const char* unit, const Samples& measured, const Samples& baseline)
+{
+    std::cout << name << ": " << Median(measured) << ' ' << unit << " against " << Median(baseline) << ' ' << unit
+              << "\nratio " << name << ' ' << Median(measured) / Median(baseline) << std::endl;
 }

@@ -1,8 +1,8 @@
 #include "core/database.h"
 
+#include "core/item_name.h"
 #include "schema/common/exchange_loader.h"
-
-#include <algorithm>
+#include "schema/common/exchange_table.h"
 
 using namespace qor_ns;
 
@@ -16,8 +16,10 @@ void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
             (*id)->id = -1;
             numbers->AssignID(*id);
         }
-    if (root)
+    if (root) {
         sdb::Declare(*root);
+        sdb::DeclareItemName(*root);
+    }
 
     for (const sdb::TypeFacts* type : sdb::AllTypes)
         AddListener(&m_typeListener, type->id);
@@ -26,7 +28,7 @@ void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
 void SDB_Database::Clear()
 {
     cDatabase::Clear();
-    m_deletions.clear();
+    m_items.Clear();
 }
 
 int SDB_Database::EnableNotifications(int enable, int notifyAll)
@@ -59,8 +61,10 @@ bool SDB_Database::GetGeomLayer(std::uint64_t number, SDBAIF::iGeomLayer** layer
 
 std::unique_ptr<DVQ_InputInterface> SDB_Database::MakeLoader(std::int16_t typeCode)
 {
-    const auto type = std::ranges::find(sdb::AllTypes, typeCode, &sdb::TypeFacts::code);
-    if (typeCode < 0 || type == sdb::AllTypes.end())
+    const sdb::ExchangeTable* const table = sdb::ExchangeTable::Of(typeCode);
+    if (!table)
         return nullptr;
-    return std::make_unique<sdb::ExchangeLoader>(this, **type);
+    if (const auto makeOwnLoader = table->Type().makeOwnLoader)
+        return std::unique_ptr<Loader>(makeOwnLoader(this));
+    return std::make_unique<sdb::ExchangeLoader>(this, table->Type());
 }

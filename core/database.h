@@ -1,12 +1,13 @@
 #pragma once
 
 #include "core/exchange_intake.h"
-#include "platform/core/storage_item.h"
+#include "core/item_registry.h"
 #include "platform/database/database.h"
 #include "schema/ids.h"
 
-#include <map>
-#include <set>
+namespace sdb {
+class StorageLoader;
+}
 
 // The typed layer over one design database: it knows the types of the schema and their relations.
 class SDB_Database : public SYSDB::External::cDatabase, public sdb::ExchangeIntake, public SchemaIds {
@@ -43,22 +44,30 @@ public:
     virtual int OnStartLoad() { return 0; }
     virtual int OnEndLoad() { return 0; }
 
-    // The deleted objects that a save has to list, by the schema name of the type and their own name. Of those that are
-    // deleted here they are the inherited ones, which would otherwise come back.
+    // Writes the design below the item, a section for each type: all of it, or what was modified. The tree may be new,
+    // inherit from the document that the design was loaded from, or be the very tree that it was loaded from.
+    void Save(qor_ns::SCL::iStorageItem* root, bool modifiedOnly);
+    // Adds to the design what the sections say. Shapes need the geometry layers to be there.
+    void Load(qor_ns::SCL::iStorageItem* root);
+
+    // The deleted objects that a save has to list, by the schema name of the type and the name of their item. Of those
+    // that are deleted here they are the inherited ones, which would otherwise come back.
     void RegisterDeletion(const char* type, const char* object, bool isDeleted);
     bool HasRegisteredDeletions(const char* type) const;
-    // Writes those of a type into its section, except the names that objects bear again.
+    // Writes those of a type into its section, except the items that objects have been loaded from again.
     void SaveDeleted(const DBUID* type, qor_ns::SCL::iStorageItem* root) const;
 
 protected:
     qor_ns::SCL::cCollection* CreateSelector(const DBUID* type) override;
 
 private:
+    friend class sdb::StorageLoader;
+
     std::unique_ptr<Loader> MakeLoader(std::int16_t typeCode) override;
     void OnTypeEvent(int event, void* object);
 
     SYSDB::External::cGeomStackup m_stackup;
     qor_ns::SYS_String m_stackupName;
-    std::map<std::string, std::set<std::string>, std::less<>> m_deletions;
+    sdb::ItemRegistry m_items{*this};
     qor_ns::SCL::cEventHook<SDB_Database> m_typeListener{this, &SDB_Database::OnTypeEvent};
 };

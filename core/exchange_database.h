@@ -30,6 +30,9 @@ public:
     bool GetLayer(std::uint64_t electricalNumber, DVQ_BeoLayer* layer) const;
     // The highest electrical number, or -1.
     int GetBottomLayer() const { return m_bottomLayer; }
+    // A layer that only a relation has made waits for its values. It is handed out once.
+    void OnNamedAhead(DVQ_UID object) override;
+    bool TakeWaitingLayer(std::int64_t uid, DVQ_BeoLayer* layer);
 
     // The name of the product that the design comes from, if it is one of those that are known here.
     qor_ns::SYS_String GetDesignType() const;
@@ -75,6 +78,7 @@ private:
     std::vector<ExchangedLayer> m_layers;                     // by number in the exchange
     std::vector<SYSDB::External::cHandle> m_electricalLayers; // by electrical number
     int m_bottomLayer = -1;
+    std::map<std::int64_t, SYSDB::External::cHandle> m_waitingLayers; // by UID
 
     std::map<std::uint16_t, std::int16_t> m_clientTypes;
     std::uint16_t m_thisClient = 0;

@@ -16,6 +16,8 @@ public:
     // Of a type that somebody else owns, the exchange changes objects but makes none.
     virtual void SetOwnedType(std::int16_t code) { m_ownedTypes.insert(code); }
     virtual bool IsOwnedType(std::int16_t code) const { return m_ownedTypes.contains(code); }
+    // A loader has made the object because a relation named it before it was sent itself.
+    virtual void OnNamedAhead(DVQ_UID /*object*/) {}
 
     int OnStartTransaction(std::uint16_t) override { return Accepted; }
     int OnEndTransaction(std::uint16_t) override { return Accepted; }

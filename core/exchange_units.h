@@ -1,10 +1,9 @@
 #pragma once
 
-#include <cmath>
 #include <cstdint>
 
 // Ten units of the exchange make one unit of the database. Halves are rounded away from zero.
 inline std::int32_t FromExchangeUnits(std::int32_t value)
 {
-    return std::int32_t(std::lround(value / 10.0));
+    return std::int32_t((std::int64_t(value) + (value < 0 ? -5 : 5)) / 10);
 }

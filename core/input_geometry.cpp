@@ -19,8 +19,8 @@ bool DVQ_NativeInputGeomIter::GetNextGeom()
 double DVQ_NativeInputGeomIter::GetWidth()
 {
     const std::int32_t own = m_polyline ? m_polyline->GetWidth() : 0;
-    const std::int32_t width = own ? own : m_geometry->GetWidth();
-    return FromExchangeUnits(m_forceFilled ? -width : width);
+    const std::int32_t width = FromExchangeUnits(own ? own : m_geometry->GetWidth());
+    return m_forceFilled ? -width : width;
 }
 
 EGeomType DVQ_NativeInputGeomIter::GetGeometryType()
@@ -38,7 +38,7 @@ bool DVQ_NativeInputGeomIter::GetCircle(double& x, double& y, double& radius)
         return false;
     x = FromExchangeUnits(arc.x);
     y = FromExchangeUnits(arc.y);
-    radius = FromExchangeUnits(-arc.radius);
+    radius = -FromExchangeUnits(arc.radius);
     return true;
 }
 
@@ -83,7 +83,7 @@ bool DVQ_NativeInputGeomIter::GetArc(double& centreX, double& centreY, double& r
         return false;
     centreX = FromExchangeUnits(arc.x);
     centreY = FromExchangeUnits(arc.y);
-    radius = FromExchangeUnits(-arc.radius);
+    radius = -FromExchangeUnits(arc.radius);
     return true;
 }
 

@@ -84,3 +84,15 @@ bool DVQ_Database::GetLayer(std::uint64_t electricalNumber, DVQ_BeoLayer* layer)
     layer->SetHandle(isKnown ? m_electricalLayers[electricalNumber].GetHandle() : nullptr);
     return layer->IsValid();
 }
+
+void DVQ_Database::OnNamedAhead(DVQ_UID object)
+{
+    if (object.type == SDB_BeoLayer::Facts.code)
+        GetByUID(&DBUID_BeoLayer, object.id, m_waitingLayers[object.id]);
+}
+
+bool DVQ_Database::TakeWaitingLayer(std::int64_t uid, DVQ_BeoLayer* layer)
+{
+    const auto waiting = m_waitingLayers.extract(uid);
+    return waiting && layer->GetByUID(uid, this) && layer->GetHandle() == waiting.mapped().GetHandle();
+}

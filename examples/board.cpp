@@ -1,7 +1,6 @@
-// Makes a small board and prints it as a tree of objects and of what is set on them.
+// Receives a small board through the exchange callbacks and prints it as a tree of objects and of what is set on them.
 
 #include "core/exchange_database.h"
-#include "schema/board/BeoComponent.h"
 #include "schema/board/BeoLayer.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
@@ -12,41 +11,59 @@ using namespace qor_ns;
 
 namespace {
 
-constexpr struct {
-    const char* component;
-    const char* pin;
-    const char* net;
-    EPinType type;
-} connections[] = {
-    {"U1", "1", "VCC", EPinType::PowerSupply}, {"U1", "2", "RESET", EPinType::Receiver},
-    {"U1", "3", "GND", EPinType::PowerSupply}, {"R1", "1", "VCC", EPinType::Series},
-    {"R1", "2", "RESET", EPinType::Series},
+// The exchange knows types and attributes by these numbers.
+enum Type : std::int16_t { Component = 2013, Layer = 2029, Net = 2032, Pin = 2039 };
+enum Attribute : std::int16_t {
+    LayerNumber = 45,
+    Name = 53,
+    PinChainedType = 2061,
+    Side = 2077,
+    LayerElectrical = 2092
 };
 
-template <class Object> Object FindOrCreate(const DVQ_Database& design, const char* name)
+// Plays the client application. A relation may name an object that comes later.
+void SendBoard(DVQ_InputInterface& to)
 {
-    Object object;
-    if (!object.GetByName(&design, name)) {
-        object.Create(&design);
-        object.SetName(name);
-    }
-    return object;
-}
+    const auto begin = [&](DVQ_UID uid, const char* name) {
+        to.OnAddObject(uid);
+        to.OnSetAttributeString(Name, name);
+    };
 
-void MakeBoard(const DVQ_Database& design)
-{
-    for (const char* name : {"Top", "Bottom"}) {
-        auto layer = FindOrCreate<DVQ_BeoLayer>(design, name);
-        layer.SetLayerNumber(layer.GetCount(&design));
-        layer.SetPlaneType(EBeePlaneType::PlaneTypeNegative);
+    for (const auto& [number, name] : {std::pair{1, "Top"}, {2, "Bottom"}}) {
+        begin({number, Layer}, name);
+        to.OnSetAttributeLong(LayerNumber, number);
+        to.OnSetAttributeLong(LayerElectrical, number);
+        to.OnEndObjectUpdate();
     }
-    for (const auto& [componentName, pinName, netName, type] : connections) {
-        DVQ_BeoPin pin;
-        pin.Create(&design);
-        FindOrCreate<DVQ_BeoComponent>(design, componentName).IncludeBeoPin(pin);
-        FindOrCreate<DVQ_BeoNet>(design, netName).IncludeBeoPin(pin);
-        pin.SetName(pinName);
-        pin.SetPinType(type);
+
+    const DVQ_UID u1(1, Component), j1(2, Component), vcc(1, Net), reset(2, Net), gnd(3, Net);
+    using enum EBeePinChainedType;
+    const struct {
+        DVQ_UID component;
+        const char* name;
+        DVQ_UID net;
+        EBeePinChainedType type;
+    } pins[] = {
+        {u1, "VCC", vcc, PinChainedTypeLoad},    {u1, "RST", reset, PinChainedTypeSource},
+        {u1, "GND", gnd, PinChainedTypeLoad},    {u1, "GND", gnd, PinChainedTypeLoad},
+        {j1, "1", vcc, PinChainedTypeConnector}, {j1, "2", reset, PinChainedTypeConnector},
+    };
+    for (std::int64_t id = 0; const auto& pin : pins) {
+        begin({++id, Pin}, pin.name);
+        to.OnSetAttributeLong(PinChainedType, int(pin.type));
+        to.OnAddParentRelation(pin.component);
+        to.OnAddParentRelation(pin.net);
+        to.OnEndObjectUpdate();
+    }
+
+    for (const auto& [uid, name] : {std::pair{u1, "U1"}, {j1, "J1"}}) {
+        begin(uid, name);
+        to.OnSetAttributeLong(Side, int(EBeeSide::SideTop));
+        to.OnEndObjectUpdate();
+    }
+    for (const auto& [uid, name] : {std::pair{vcc, "VCC"}, {reset, "RESET"}, {gnd, "GND"}}) {
+        begin(uid, name);
+        to.OnEndObjectUpdate();
     }
 }
 
@@ -75,8 +92,10 @@ template <class Object> void Print(const Object& object, const std::string& inde
 
 int main()
 {
-    const DVQ_Database design(SDBAIF::CreateDatabase().get());
-    MakeBoard(design);
+    DVQ_Database design(SDBAIF::CreateDatabase().get());
+    design.OnStartLoad();
+    SendBoard(design);
+    design.OnEndLoad();
 
     for (DVQ_BeoLayer layer; layer.GetNext(&design);)
         Print(layer);

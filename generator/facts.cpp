@@ -51,6 +51,11 @@ std::string propertyRow(const Type& type, const Property& property)
     row.flag("hasSetter", property.storage != Property::Storage::Computed, true);
     row.flag("hasNode", property.hasNode, true);
     row.flag("hasItem", property.hasItem, true);
+    if (const auto& range = property.range)
+        row.add("range", "Range{" + std::to_string(range->first) + ", " + std::to_string(range->second) + "}");
+    row.flag("isEmptyZero", property.isEmptyZero);
+    if (!property.implies.empty())
+        row.text("implies", property.implies);
     const Words words = {{"Type", concreteClass(type)},
                          {"Getter", property.getter},
                          {"Name", property.name},
@@ -89,8 +94,10 @@ std::string childRow(const Type& type, const Relation& relation)
     row.flag("addsGeometry", std::ranges::count(type.composite, &relation) > 0);
     if (relation.joinedWith && relation.joinedWith != &relation)
         row.add("joinedWith", "&" + schemaId(*relation.joinedWith));
-    const Words words = {
-        {"Type", concreteClass(type)}, {"Child", concreteClass(*relation.children.front())}, {"Name", relation.name}};
+    const Words words = {{"Type", concreteClass(type)},
+                         {"Child", concreteClass(*relation.children.front())},
+                         {"Name", relation.name},
+                         {"Then", relation.then}};
     if (type.replaces("Include" + relation.name))
         row.add("include", filledIn("[](Handle& parent, Handle& child) "
                                     "{ auto object = As<{Child}>(child); As<{Type}>(parent).Include{Name}(object); }",
@@ -99,6 +106,10 @@ std::string childRow(const Type& type, const Relation& relation)
         row.add("exclude", filledIn("[](Handle& parent, Handle& child) "
                                     "{ auto object = As<{Child}>(child); As<{Type}>(parent).Exclude{Name}(object); }",
                                     words));
+    if (type.replaces("On" + relation.name + "Moved"))
+        row.add("moved", filledIn("{Type}::On{Name}Moved", words));
+    if (!relation.then.empty())
+        row.add("then", filledIn("[](Handle& child) { As<{Child}>(child).{Then}(); }", words));
     return row.line();
 }
 
@@ -154,6 +165,8 @@ std::string writeFacts(const Type& type)
     if (!parents.empty())
         facts.add("parents", "parents");
     facts.add("makeHandle", "MakeHandle<" + concreteClass(type) + ">");
+    if (type.hasOwnLoader)
+        facts.add("makeOwnLoader", concreteClass(type) + "::GetDVQLoader");
 
     return table("PropertyFacts", "properties", properties) + table("ChildFacts", "children", children) +
            table("ParentFacts", "parents", parents) +

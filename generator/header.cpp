@@ -63,6 +63,8 @@ std::string published(const Type& type)
     publish(type.hasUid, {"GetByUID", "GetUID", "SetUID"});
     publish(type.hasGeometry(), {"GetFullGeometry"});
     publish(type.hasShape, {"GetGeometry", "RemoveGeometry", "SetGeometry"});
+    if (type.code)
+        text += "    using Object::DVQLoader, Object::GetDVQLoader;\n";
     return text.empty() ? text : "\n" + text;
 }
 

@@ -52,6 +52,9 @@ struct Property {
     bool isVirtual = false;
     bool hasNode = true;
     bool hasItem = true;
+    std::optional<std::pair<int, int>> range; // the numbers that storage keeps, where they aren't those of the kind
+    bool isEmptyZero = false;
+    std::string implies;               // the item of what the setter sets besides
     const Parent* qualifier = nullptr; // whose name stands in front of this one
 
     bool isIndexed() const { return kind == Kind::Points || kind == Kind::Ints; }
@@ -70,6 +73,7 @@ struct Relation {
     bool owned = false;
     bool hasGetter = false;               // the child type reads its parent in this relation
     const Relation* joinedWith = nullptr; // the first of the relations that a getter for any type reads as one
+    std::string then;                     // what the child does once the exchange has put it here
 
     bool holds(const Type& type) const; // the link objects, where there is a link
     bool isCounted() const { return form == Form::Plain || form == Form::FirstEnd; }
@@ -103,6 +107,8 @@ struct Rule {
     static constexpr std::string_view Function = "extern ";
     bool isFunction() const { return declaration.starts_with(Function); }
     bool isMember() const { return !declaration.empty() && !isFunction() && operation.find("::") == std::string::npos; }
+    static constexpr std::string_view ExchangeLoader = "DVQLoader::";
+    bool isLoaderMember() const { return !declaration.empty() && operation.starts_with(ExchangeLoader); }
 };
 
 struct Type {

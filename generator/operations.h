@@ -35,4 +35,7 @@ Group accessors(const Type& type, bool areVirtual);
 // What the concrete handle has instead when the name is kept unique by that of a parent.
 std::vector<Operation> qualifiedName(const Type& type);
 
+// The static operation of a concrete handle with an exchange loader of its own.
+extern const Operation GetOwnLoader;
+
 } // namespace generator

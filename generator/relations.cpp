@@ -36,6 +36,7 @@ void readChild(Draft& draft, const Line& line)
     relation.parent = &type;
     relation.shared = line.has("shared");
     relation.owned = line.has("owned");
+    relation.then = line.value("then");
     draft.claim(line, type.name, relation.name);
 
     const std::string children = line.value("of", relation.name);
@@ -167,6 +168,14 @@ void findQualifier(Draft& draft, const Line& line)
     std::ranges::find(type.properties, line.words.front(), &Property::name)->qualifier = &*parent;
 }
 
+void findImplied(Draft& draft, const Line& line)
+{
+    const std::string item = line.value("implies");
+    const Type& type = draft.owner(line);
+    if (!item.empty() && !type.property(item) && !std::ranges::count(type.parents, item, &Parent::item))
+        line.refuse("there is no item '" + item + "'");
+}
+
 } // namespace
 
 void readRelations(Draft& draft)
@@ -176,6 +185,7 @@ void readRelations(Draft& draft)
     draft.each("parent", joinRelations);
     draft.each("type", findComposite);
     draft.each("property", findQualifier);
+    draft.each("property", findImplied);
 }
 
 } // namespace generator

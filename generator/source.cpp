@@ -74,6 +74,8 @@ std::string writeSource(const Type& type)
                 text += definition(generatedClass(type), operation);
     for (const Operation& operation : qualifiedName(type))
         text += definition(concreteClass(type), operation);
+    if (type.hasOwnLoader)
+        text += definition(concreteClass(type), GetOwnLoader);
     return text + "\n" + writeFacts(type);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <limits>
 
 namespace generator {
 
@@ -27,6 +28,19 @@ std::optional<int> code(const Line& line)
 {
     const std::string text = line.value("code");
     return text.empty() ? std::nullopt : std::optional(number(line, text));
+}
+
+std::optional<std::pair<int, int>> range(const Line& line)
+{
+    const std::string text = line.value("range");
+    if (text.empty())
+        return {};
+    if (text == "any")
+        return std::pair(std::numeric_limits<int>::min(), std::numeric_limits<int>::max());
+    const auto points = text.find("..");
+    if (points == std::string::npos)
+        line.refuse("'" + text + "' is no range");
+    return std::pair(number(line, text.substr(0, points)), number(line, text.substr(points + 2)));
 }
 
 void readOrder(Draft& draft, const Line& line)
@@ -125,6 +139,9 @@ void readProperty(Draft& draft, const Line& line)
     property.isVirtual = line.has("virtual") || property.storage != Property::Storage::Kept;
     property.hasNode = property.kind < Kind::Int64 && !line.has("node=none");
     property.hasItem = !line.has("item=none");
+    property.range = range(line);
+    property.isEmptyZero = line.has("empty=0");
+    property.implies = line.value("implies");
 }
 
 // Every type ends with these, unless it states them itself.

@@ -9,9 +9,9 @@ namespace qor_ns::SCL {
 namespace {
 
 // Not by the C library: its decimal point depends on the host's locale.
-template <class Number> Number NumberIn(const SYS_String& text)
+template <class Number> Number NumberIn(std::string_view text)
 {
-    const char* begin = text.c_str();
+    const char* begin = text.data();
     const char* const end = begin + text.size();
     while (std::isspace(static_cast<unsigned char>(*begin)))
         ++begin;
@@ -27,8 +27,8 @@ template <class Number> Number NumberIn(const SYS_String& text)
 
 template <class Number> Number NumberOf(const iStorageItem& item, const char* name, Number missing)
 {
-    SYS_String text;
-    return item.GetStringAttribute(&text, name) ? NumberIn<Number>(text) : missing;
+    const auto text = item.ViewAttribute(name);
+    return text ? NumberIn<Number>(*text) : missing;
 }
 
 // The shortest text that reads back as the same number.
@@ -39,6 +39,14 @@ template <class Number> SYS_String TextOf(Number number)
 }
 
 } // namespace
+
+bool iStorageItem::GetStringAttribute(SYS_String* text, const char* name, const char* missing) const
+{
+    const auto found = ViewAttribute(name);
+    if (text)
+        text->assign(found.value_or(missing ? missing : ""));
+    return found.has_value();
+}
 
 SYS_String iStorageItem::GetStringAttribute(const char* name, const char* missing) const
 {

@@ -4,6 +4,8 @@
 #include "platform/core/string.h"
 
 #include <cstdint>
+#include <optional>
+#include <string_view>
 
 namespace qor_ns::SCL {
 
@@ -16,7 +18,11 @@ namespace qor_ns::SCL {
 // Items belong to their tree, and every change is one to the document itself.
 class iStorageItem {
 public:
-    virtual SYS_String GetName() const = 0;
+    SYS_String GetName() const { return std::string(ViewName()); }
+    // What is only viewed ends with a zero, and stays until the item is changed.
+    virtual std::string_view ViewName() const = 0;
+    // Null for the root.
+    virtual iStorageItem* GetParent() const = 0;
 
     // The lowest level at which the item, or the named attribute, occurs. -1 for an attribute that it doesn't have.
     virtual int GetLevel(const char* attribute = nullptr) const = 0;
@@ -28,8 +34,9 @@ public:
     virtual bool IsFinal() const = 0;
     virtual void SetFinal(bool final) = 0;
 
-    // The child of that name. If it is missing: a new one behind the others, or null without `create`. Callers set
-    // `naming` where they look for the child that names an object; it makes no difference here.
+    // The child of that name. If it is missing: a new one behind the others, or null without `create`. With `create`,
+    // the document itself holds an inherited child from then on, unless that is final. Callers set `naming` where they
+    // look for the child that names an object; it makes no difference here.
     virtual iStorageItem* GetChild(const char* name, bool create = false, bool naming = false) = 0;
 
     // Walks the child items in their order: an empty cursor gives the first one. False after the last. The items may
@@ -44,8 +51,9 @@ public:
 
     // Attributes. Each can be read in every form: a text as the number that it begins with, and a number as its digits.
     // What is missing gives the default; what is no number, or too long for its type, gives 0.
-    virtual bool HasAttribute(const char* name) const = 0;
-    virtual bool GetStringAttribute(SYS_String* text, const char* name, const char* missing = nullptr) const = 0;
+    virtual std::optional<std::string_view> ViewAttribute(const char* name) const = 0;
+    bool HasAttribute(const char* name) const { return ViewAttribute(name).has_value(); }
+    bool GetStringAttribute(SYS_String* text, const char* name, const char* missing = nullptr) const;
     SYS_String GetStringAttribute(const char* name, const char* missing = nullptr) const;
     int GetIntAttribute(const char* name, int missing = 0) const;
     std::int64_t GetInt64Attribute(const char* name, std::int64_t missing = 0) const;

@@ -21,8 +21,8 @@ void cLoader::SaveGeometry(SCL::iStorageItem* item, const cHandle& handle)
     const iDBObject* const object = handle.GetHandle();
     const bool found = object && object->GetShape(shape.Receive(), layer.Receive());
     item->SetStringAttribute(shapeAttribute, found ? TextOf(ReadGeometry(*shape)) : SYS_String());
-    if (layer)
-        item->SetIntAttribute("LayerId", layer->GetNumber());
+    if (found) // also without a layer, or an inherited number would count
+        item->SetIntAttribute("LayerId", layer ? layer->GetNumber() : 0);
 }
 
 void cLoader::LoadGeometry(SCL::iStorageItem* item, const cHandle& handle, iGeomLayer* layer)

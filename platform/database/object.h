@@ -46,6 +46,8 @@ public:
     virtual bool SetUID(std::int64_t /*uid*/) { return false; }
     // The property Name; an object of a type without one has a unique name that never changes.
     virtual void GetName(SYS_String& name) const { name.clear(); }
+    // The lowest n from 1 on for which no other object of the type is named "<name>_(n)".
+    virtual std::int64_t GetFreeNumber(const SYS_String& /*name*/) const { return 0; }
     virtual void Delete() {}
 
     // Values, by property and value index. A read leaves the value untouched when there is none of its kind.
@@ -76,6 +78,8 @@ public:
     virtual int Exclude(const DBUID* /*relation*/, iDBObject* /*child*/, std::int64_t /*position*/ = -1) { return -1; }
     virtual int IsIncluded(const DBUID* /*relation*/, const iDBObject* /*child*/) const { return 0; }
     virtual iDBObject* GetParent(const DBUID* /*relation*/) const { return nullptr; }
+    // The parents in a shared relation, from 0 on in the order in which they included the object.
+    virtual iDBObject* GetParentAt(const DBUID* /*relation*/, std::int64_t /*number*/) const { return nullptr; }
 
     // What the object holds in a relation; a database holds the objects of each type, in the order of their creation.
     virtual std::int64_t GetCount(const DBUID* /*id*/) const { return 0; }
@@ -137,6 +141,8 @@ struct RelationFacts {
     const DBUID* joinedWith = nullptr;
     // The children are link objects, deleted with either end. Both ends are marked under the first end's relation.
     const DBUID* firstEnd = nullptr;
+    // Called when a child has changed its parent, in whatever way; a side without a parent is null.
+    void (*moved)(iDBObject* child, iDBObject* from, iDBObject* to) = nullptr;
 };
 
 // A set of geometry layers, numbered from 0.

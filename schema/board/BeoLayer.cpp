@@ -1,5 +1,59 @@
 #include "schema/board/BeoLayer.h"
 
+#include "core/exchange_database.h"
+
+#include <optional>
+
+namespace {
+
+// Nothing where the layer's values don't tell.
+std::optional<ELayerType> ReducedTypeOfConductor(const DVQ_BeoLayer& layer)
+{
+    switch (layer.GetPlaneType()) {
+    case EBeePlaneType::PlaneTypePositive:
+        return ELayerType::Plane;
+    case EBeePlaneType::PlaneTypeNegative:
+        return ELayerType::PlaneNegative;
+    case EBeePlaneType::PlaneTypeNoPlaneOnLayer:
+        return layer.GetLayerElectrical() > 0 ? ELayerType::Signal : ELayerType::Unknown;
+    default:
+        return std::nullopt;
+    }
+}
+
+std::optional<ELayerType> ReducedTypeOf(const DVQ_BeoLayer& layer)
+{
+    using enum EBeeLayerType;
+    switch (layer.GetLayerType()) {
+    case LayerTypeConductor:
+    case LayerTypeSignalTop:
+    case LayerTypeSignalBot:
+    case LayerTypeSignalInner:
+    case LayerTypeSignalAll:
+    case LayerTypeSignal:
+    case LayerTypeSignalOuter:
+        return ReducedTypeOfConductor(layer);
+    case LayerTypeInsulation:
+    case LayerTypeDielectric:
+        return ELayerType::Dielectric;
+    case LayerTypePasteTop:
+    case LayerTypePasteBottom:
+    case LayerTypeMaskTop:
+    case LayerTypeMaskBottom:
+        return layer.GetDielectricConstant() > 0 ? std::optional(ELayerType::Dielectric) : std::nullopt;
+    case LayerTypePowerneg:
+        return ELayerType::PlaneNegative;
+    case LayerTypePowerpos:
+        return ELayerType::Plane;
+    case LayerTypeSplitplane:
+        return ELayerType::Split;
+    default:
+        return ELayerType::Unknown;
+    }
+}
+
+} // namespace
+
 int DVQ_BeoLayer::GetID() const
 {
     return GetLayerElectrical();
@@ -29,4 +83,22 @@ int DVQ_BeoLayer::DefaultSort(void* const& a, void* const& b)
     const int first = number(a);
     const int second = number(b);
     return first < second ? -1 : first > second;
+}
+
+int DVQ_BeoLayer::DVQLoader::OnAddObject(DVQ_UID uid)
+{
+    if (!Exchange().TakeWaitingLayer(uid.id, &Current()))
+        Create(uid);
+    return Accepted;
+}
+
+int DVQ_BeoLayer::DVQLoader::OnEndObjectUpdate()
+{
+    DVQ_BeoLayer& layer = Current();
+    if (!layer.IsValid())
+        return Accepted;
+    if (const auto type = ReducedTypeOf(layer))
+        layer.SetReducedLayerType(*type);
+    Exchange().OnAddLayer(layer);
+    return Accepted;
 }

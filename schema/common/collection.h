@@ -10,8 +10,6 @@ class SDB_Database;
 // Live views of the design's objects: those of a type, or the children that one object holds in a relation.
 namespace sdb {
 
-using qor_ns::SDBAIF::iDBObject;
-
 std::int64_t CountOf(const TypeFacts& type, const SDB_Database* database);
 
 // Compares two objects by name: below 0 when the first one comes first. Null stands for the empty name.

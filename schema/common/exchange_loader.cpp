@@ -1,13 +1,25 @@
 #include "schema/common/exchange_loader.h"
 
-#include "core/database.h"
+#include "core/exchange_database.h"
 #include "core/input_geometry.h"
+#include "platform/core/log.h"
+#include "schema/common/exchange_table.h"
 
 using namespace qor_ns;
 
 namespace sdb {
 
 namespace {
+
+// Holds an object of whichever type, without the rules of its concrete handle and without an allocation.
+class AnyHandle final : public Handle {
+public:
+    AnyHandle(const TypeFacts& type, iDBObject* object) : Handle(type.id), m_type(type) { SetHandle(object); }
+    const TypeFacts& GetFacts() const override { return m_type; }
+
+private:
+    const TypeFacts& m_type;
+};
 
 // Names an object in the log as its concrete handle does.
 SYS_String LogString(const TypeFacts& type, iDBObject* object)
@@ -17,19 +29,43 @@ SYS_String LogString(const TypeFacts& type, iDBObject* object)
     return handle->GetLogString();
 }
 
-// The object of the type with the UID. One that is made for it isn't modified yet.
-iDBObject* FindOrCreate(const TypeFacts& type, std::int64_t uid, const SDB_Database& database)
+// An object that is made for a UID isn't modified yet.
+iDBObject* Make(const TypeFacts& type, std::int64_t uid, SDB_Database& database)
 {
-    SDBAIF::iDatabase* const root = database.GetObject();
-    if (iDBObject* present = root->GetByUID(type.id, uid))
-        return present;
-    iDBObject* const made = root->Create(type.id);
-    made->SetUID(uid);
-    made->SetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, false);
+    iDBObject* const made = database.Create(type.id);
+    if (made) {
+        made->SetUID(uid);
+        made->SetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, false);
+    }
     return made;
 }
 
 } // namespace
+
+ExchangeLoader::ExchangeLoader(SDB_Database* database, const TypeFacts& type)
+    : m_database(database), m_object(type.makeHandle()), m_table(*ExchangeTable::Of(type.code))
+{
+}
+
+void ExchangeLoader::Create(DVQ_UID uid)
+{
+    m_object->SetHandle(Make(m_table.Type(), uid.id, *m_database));
+}
+
+bool ExchangeLoader::IsCodeOf(std::int16_t code, const DBUID& property) const
+{
+    return m_table.IsCodeOf(code, property);
+}
+
+bool ExchangeLoader::Find(DVQ_UID uid, Handle* object) const
+{
+    return uid.type == object->GetFacts().code && object->FindByUID(uid.id, m_database);
+}
+
+DVQ_Database& ExchangeLoader::Exchange() const
+{
+    return dynamic_cast<DVQ_Database&>(*m_database);
+}
 
 int ExchangeLoader::OnAddObject(DVQ_UID uid)
 {
@@ -38,7 +74,7 @@ int ExchangeLoader::OnAddObject(DVQ_UID uid)
             DBG::LogMessage("DVQ Loader: Warning: Adding existing object (%s)", m_object->GetLogString().c_str());
         return Refused;
     }
-    m_object->SetHandle(FindOrCreate(m_object->GetFacts(), uid.id, *m_database));
+    Create(uid);
     if (DBG::LoggingStarted())
         DBG::LogMessage("DVQ Loader: Object created (%s)", m_object->GetLogString().c_str());
     return Accepted;
@@ -184,38 +220,50 @@ int ExchangeLoader::OnDeleteAttribute(std::int16_t code)
     return Accepted;
 }
 
-int ExchangeLoader::Relate(DVQ_UID uid, bool toParent, const char* logLine)
+int ExchangeLoader::Relate(DVQ_UID uid, Role role, Then then)
 {
-    if (!m_object->IsValid())
+    iDBObject* const current = m_object->GetHandle();
+    if (!current)
         return Refused;
+    const bool toParent = role == Role::Parent || role == Role::StrongParent;
     const ExchangeTable::Relation* const relation = toParent ? m_table.Parent(uid.type) : m_table.Child(uid.type);
     if (!relation)
         return Accepted;
-    iDBObject* const other = FindOrCreate(*relation->other, uid.id, *m_database);
-    if (toParent)
-        relation->Include(other, m_object->GetHandle());
-    else
-        relation->Include(m_object->GetHandle(), other);
-    if (DBG::LoggingStarted())
-        DBG::LogMessage("  %s object (%s)", logLine, LogString(*relation->other, other).c_str());
+
+    iDBObject* other = m_database->GetObject()->GetByUID(relation->other->id, uid.id);
+    if (!other) {
+        other = Make(*relation->other, uid.id, *m_database);
+        m_database->OnNamedAhead(uid);
+    }
+    AnyHandle related(*relation->other, other);
+    Handle& child = toParent ? *m_object : related;
+    relation->Include(toParent ? related : *m_object, child);
+
+    if (DBG::LoggingStarted()) {
+        const char* const deeds[] = {"Including child", "Including strong child", "Setting parent",
+                                     "Setting strong parent"};
+        DBG::LogMessage("  %s object (%s)", deeds[int(role)], LogString(*relation->other, other).c_str());
+    }
+    if (then == Then::Rule && relation->facts->then)
+        relation->facts->then(child);
     return Accepted;
 }
 
 int ExchangeLoader::OnAddChildRelation(DVQ_UID child)
 {
-    return Relate(child, false, "Including child");
+    return Relate(child, Role::Child, Then::Nothing);
 }
 int ExchangeLoader::OnAddStrongChildRelation(DVQ_UID child)
 {
-    return Relate(child, false, "Including strong child");
+    return Relate(child, Role::StrongChild, Then::Nothing);
 }
 int ExchangeLoader::OnAddParentRelation(DVQ_UID parent)
 {
-    return Relate(parent, true, "Setting parent");
+    return Relate(parent, Role::Parent, Then::Nothing);
 }
 int ExchangeLoader::OnAddStrongParentRelation(DVQ_UID parent)
 {
-    return Relate(parent, true, "Setting strong parent");
+    return Relate(parent, Role::StrongParent, Then::Nothing);
 }
 
 int ExchangeLoader::OnDeleteRelation(DVQ_UID object)
@@ -230,8 +278,7 @@ int ExchangeLoader::OnAddGeometry(DVQ_Geometry* geometry)
     if (!geometry || !m_object->IsValid() || !m_object->GetFacts().hasShape)
         return Accepted;
     SDBAIF::iGeomLayer* layer = nullptr;
-    m_database->GetGeomLayer(m_database->GetPhysicalLayerNumber(std::uint64_t(std::int64_t(geometry->GetLayer()))),
-                             &layer);
+    m_database->GetGeomLayer(m_database->GetPhysicalLayerNumber(geometry->GetLayer()), &layer);
     DVQ_InputGeomIter shape(geometry);
     m_object->GetHandle()->SetShape(&shape, layer, nullptr);
     if (DBG::LoggingStarted())

@@ -1,12 +1,11 @@
 #pragma once
 
-#include "platform/core/log.h"
 #include "platform/exchange/input.h"
-#include "schema/common/exchange_table.h"
 #include "schema/common/handle.h"
 
 #include <memory>
 
+class DVQ_Database;
 class SDB_Database;
 
 // Receives the objects of one type. The database object that is being received is the current one.
@@ -17,6 +16,8 @@ public:
 
 namespace sdb {
 
+class ExchangeTable;
+
 // Receives the objects of whichever type it is made for.
 //
 // An attribute or relation that the type doesn't know is accepted and ignored. Without a current object, attributes and
@@ -26,10 +27,7 @@ public:
     static constexpr int Accepted = 0;
     static constexpr int Refused = 2;
 
-    ExchangeLoader(SDB_Database* database, const TypeFacts& type)
-        : m_database(database), m_object(type.makeHandle()), m_table(ExchangeTable::Of(type))
-    {
-    }
+    ExchangeLoader(SDB_Database* database, const TypeFacts& type);
 
     int OnStartTransaction(std::uint16_t) override { return Accepted; }
     int OnEndTransaction(std::uint16_t) override { return Accepted; }
@@ -67,15 +65,54 @@ public:
 
     iDBObject* GetDBObject() const override { return m_object->GetHandle(); }
 
+protected:
+    enum class Role { Child, StrongChild, Parent, StrongParent }; // of the other object
+    enum class Then { Nothing, Rule };                            // what follows: the `then` of the relation
+
+    int Relate(DVQ_UID uid, Role role, Then then);
+    // Makes a new object the current one, whether the UID is known or not.
+    void Create(DVQ_UID uid);
+    int Answer() const { return m_object->IsValid() ? Accepted : Refused; }
+    bool IsCodeOf(std::int16_t code, const DBUID& property) const;
+    // False also for a UID of another type than the handle's.
+    bool Find(DVQ_UID uid, Handle* object) const;
+    // Whatever asks about layers and clients needs the database to be one of these.
+    DVQ_Database& Exchange() const;
+
+    SDB_Database* const m_database;
+    const std::unique_ptr<Handle> m_object; // the current one, in a concrete handle
+
 private:
     template <class V> const PropertyFacts* Store(std::int16_t code, Kind kind, const V& value);
     int StoreNumber(std::int16_t code, Kind kind, std::int32_t value, const char* kindName);
-    int Answer() const { return m_object->IsValid() ? Accepted : Refused; }
-    int Relate(DVQ_UID uid, bool toParent, const char* logLine);
 
-    SDB_Database* m_database;
-    const std::unique_ptr<Handle> m_object; // the current one
     const ExchangeTable& m_table;
+};
+
+// The loader of a generated handle.
+template <class T> class StandardLoader : public ExchangeLoader {
+public:
+    explicit StandardLoader(SDB_Database* database) : ExchangeLoader(database, T::Facts) {}
+};
+
+// The loader of a concrete handle, or the base of the one that has its rules.
+template <class Concrete> class OwnLoader : public StandardLoader<typename Concrete::Generated> {
+public:
+    using StandardLoader<typename Concrete::Generated>::StandardLoader;
+
+    int OnAddChildRelation(DVQ_UID child) override { return this->Relate(child, Role::Child, Then::Rule); }
+    int OnAddStrongChildRelation(DVQ_UID child) override { return this->Relate(child, Role::StrongChild, Then::Rule); }
+    int OnAddParentRelation(DVQ_UID parent) override { return this->Relate(parent, Role::Parent, Then::Rule); }
+    int OnAddStrongParentRelation(DVQ_UID parent) override
+    {
+        return this->Relate(parent, Role::StrongParent, Then::Rule);
+    }
+
+protected:
+    using Role = ExchangeLoader::Role;
+    using Then = ExchangeLoader::Then;
+
+    Concrete& Current() const { return static_cast<Concrete&>(*this->m_object); }
 };
 
 } // namespace sdb

@@ -1,7 +1,6 @@
 #include "schema/common/exchange_table.h"
 
 #include <algorithm>
-#include <map>
 #include <memory>
 
 namespace sdb {
@@ -18,18 +17,19 @@ bool IsExchanged(const ChildFacts& relation)
 
 } // namespace
 
-const ExchangeTable& ExchangeTable::Of(const TypeFacts& type)
+const ExchangeTable* ExchangeTable::Of(int typeCode)
 {
     static const auto tables = [] {
-        std::map<const TypeFacts*, std::unique_ptr<ExchangeTable>> made;
-        for (const TypeFacts* each : AllTypes)
-            made[each].reset(new ExchangeTable(*each));
-        return made;
+        std::vector<std::unique_ptr<ExchangeTable>> byCode(std::ranges::max(AllTypes, {}, &TypeFacts::code)->code + 1);
+        for (const TypeFacts* type : AllTypes)
+            if (type->code >= 0)
+                byCode[type->code].reset(new ExchangeTable(*type));
+        return byCode;
     }();
-    return *tables.at(&type);
+    return std::size_t(typeCode) < tables.size() ? tables[typeCode].get() : nullptr;
 }
 
-ExchangeTable::ExchangeTable(const TypeFacts& type)
+ExchangeTable::ExchangeTable(const TypeFacts& type) : m_type(type)
 {
     for (const PropertyFacts& property : type.properties)
         if (property.code >= 0)
@@ -42,22 +42,32 @@ ExchangeTable::ExchangeTable(const TypeFacts& type)
                 if (!IsExchanged(relation))
                     continue;
                 if (parent == &type && child->code >= 0)
-                    m_children.push_back({child->code, child, parent, child, &relation});
+                    m_children.push_back({child->code, child, &relation});
                 if (child == &type && parent->code >= 0)
-                    m_parents.push_back({parent->code, parent, parent, child, &relation});
+                    m_parents.push_back({parent->code, parent, &relation});
             }
     std::ranges::sort(m_children, {}, &Relation::code);
     std::ranges::sort(m_parents, {}, &Relation::code);
 }
 
-const PropertyFacts* ExchangeTable::Property(int code, Kind kind) const
+template <class Test> const PropertyFacts* ExchangeTable::FindProperty(int code, Test isMeant) const
 {
     // The same code may stand for values of several kinds.
     auto found = std::ranges::lower_bound(m_properties, code, {}, &PropertyFacts::code);
     for (; found != m_properties.end() && (*found)->code == code; ++found)
-        if ((*found)->kind == kind)
+        if (isMeant(**found))
             return *found;
     return nullptr;
+}
+
+const PropertyFacts* ExchangeTable::Property(int code, Kind kind) const
+{
+    return FindProperty(code, [&](const PropertyFacts& property) { return property.kind == kind; });
+}
+
+bool ExchangeTable::IsCodeOf(int code, const DBUID& id) const
+{
+    return FindProperty(code, [&](const PropertyFacts& property) { return property.id == &id; });
 }
 
 const ExchangeTable::Relation* ExchangeTable::Find(const std::vector<Relation>& relations, int code)
@@ -77,14 +87,14 @@ static bool AreLinked(const Links& links, const iDBObject& object, const iDBObje
     return link;
 }
 
-void ExchangeTable::Relation::Include(iDBObject* parentObject, iDBObject* childObject) const
+void ExchangeTable::Relation::Include(Handle& parent, Handle& child) const
 {
+    iDBObject* const parentObject = parent.GetHandle();
+    iDBObject* const childObject = child.GetHandle();
+    if (!parentObject || !childObject) // deleted by somebody who heard of the other one's making
+        return;
     if (facts->include) {
-        const std::unique_ptr<Handle> parentHandle(parent->makeHandle());
-        const std::unique_ptr<Handle> childHandle(child->makeHandle());
-        parentHandle->SetHandle(parentObject);
-        childHandle->SetHandle(childObject);
-        facts->include(*parentHandle, *childHandle);
+        facts->include(parent, child);
     } else if (facts->link) {
         const Links links{*facts->id, *facts->farEnd, *facts->link->id};
         if (!AreLinked(links, *parentObject, *childObject)) // both ends may announce it

@@ -40,7 +40,8 @@ void Declare(qor_ns::SDBAIF::iDatabase& database)
                                       .joinedWith = relation.joinedWith,
                                       .firstEnd = relation.form == ChildFacts::Form::SecondEnd ? relation.farEnd
                                                   : relation.link                              ? relation.id
-                                                                                               : nullptr});
+                                                                                               : nullptr,
+                                      .moved = relation.moved});
         for (const char* flag : {"Selected", "Highlighted"})
             if (const PropertyFacts* property = type->Property(flag); !property->hasItem)
                 database.DeclareNotStored(property->id);

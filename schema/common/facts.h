@@ -5,9 +5,13 @@
 #include "platform/utility/point.h"
 #include "platform/utility/unit.h"
 
+#include <optional>
 #include <span>
 #include <string_view>
 #include <variant>
+
+class DVQ_InputInterface_DB;
+class SDB_Database;
 
 namespace qor_ns::SDBAIF {
 class iDatabase;
@@ -19,6 +23,7 @@ namespace sdb {
 using qor_ns::SYS_Point;
 using qor_ns::SYS_String;
 using qor_ns::SDBAIF::DBUID;
+using qor_ns::SDBAIF::iDBObject;
 
 class Handle;
 struct TypeFacts;
@@ -28,6 +33,13 @@ using Value = std::variant<bool, std::int16_t, std::int32_t, std::int64_t, doubl
                            DVQ_DMeasure, DVQ_Angle, DVQ_Point, SYS_Point, DVQ_UID>;
 
 enum class Kind { Bool, Flag, Int, Short, Double, Text, Enum, Int64, Measure, DMeasure, Angle, Point, IPoint, Uid };
+
+struct Range {
+    int lowest;
+    int highest;
+
+    bool Holds(int number) const { return lowest <= number && number <= highest; }
+};
 
 struct PropertyFacts {
     const char* name;
@@ -42,7 +54,11 @@ struct PropertyFacts {
     bool isStored = true; // else the getter answers the initial value
     bool hasSetter = true;
     bool hasNode = true;
-    bool hasItem = true; // in storage
+    // In storage.
+    bool hasItem = true;
+    std::optional<Range> range = {}; // the numbers that are kept, where they aren't those of the kind
+    bool isEmptyZero = false;        // else the empty text of an enumeration sets nothing
+    const char* implies = nullptr;   // the item of what the setter sets besides
     // Accessors that are written by hand; null where the common ones do.
     Value (*get)(const Handle&) = nullptr;
     bool (*set)(Handle&, const Value&) = nullptr;
@@ -66,6 +82,8 @@ struct ChildFacts {
     // Operations that are written by hand; null where the common ones do.
     void (*include)(Handle& parent, Handle& child) = nullptr;
     void (*exclude)(Handle& parent, Handle& child) = nullptr;
+    void (*moved)(iDBObject* child, iDBObject* from, iDBObject* to) = nullptr; // called by the database
+    void (*then)(Handle& child) = nullptr; // what the child does once the exchange has put it here
 };
 
 // A relation in which objects of the type are held, as their handles read it.
@@ -93,6 +111,8 @@ struct TypeFacts {
     std::span<const ChildFacts> children = {};
     std::span<const ParentFacts> parents = {};
     Handle* (*makeHandle)(); // a new, empty concrete handle
+    // Null where the standard loader receives the type.
+    DVQ_InputInterface_DB* (*makeOwnLoader)(SDB_Database*) = nullptr;
 
     const PropertyFacts* Property(std::string_view name) const;
     const ChildFacts* Child(std::string_view relation) const;

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "schema/common/collection.h"
+#include "schema/common/exchange_loader.h"
 #include "schema/common/handle.h"
 #include "schema/common/property_node.h"
+#include "schema/common/storage_loader.h"
 
 namespace sdb {
 
@@ -23,6 +25,10 @@ public:
     using Collection = TypeCollection<T>;
     using cSelector = TypeSelector<T>;
 
+    // Saves and loads the objects of the type. The caller owns the loader.
+    using Loader = StorageLoader;
+    static Loader* GetLoader(SDB_Database* database) { return new Loader(database, T::Facts); }
+
     // The tree of property nodes, made on the first call.
     static qor_ns::SCC_PropNode* GetPropList() { return PropertyNodes(T::Facts); }
 
@@ -30,6 +36,11 @@ public:
     static qor_ns::SCC_StdPropFilter* GetPropFilter(qor_ns::SCC_StdProperty*) { return nullptr; }
     static qor_ns::SCC_StdProperty* GetRelations() { return nullptr; }
     static qor_ns::SCC_RelationsIter GetRelationsIter() { return {}; }
+
+protected:
+    // Types that are exchanged. The caller owns the loader.
+    using DVQLoader = StandardLoader<T>;
+    static DVQ_InputInterface_DB* GetDVQLoader(SDB_Database* database) { return new DVQLoader(database); }
 };
 
 } // namespace sdb

@@ -9,8 +9,6 @@
 // How the values of properties lie in the database: in one part, or in two at neighbouring indexes.
 namespace sdb {
 
-using qor_ns::SDBAIF::iDBObject;
-
 // A part as it is read, and then passed through the property's hook if it has one.
 template <class Part> void ReadPart(const iDBObject& object, const DBUID& property, Part& part, int index)
 {

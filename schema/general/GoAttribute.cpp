@@ -40,3 +40,12 @@ bool DVQ_GoAttribute::SetName(const SYS_String& name)
     SDB_GoAttribute::SetName(name);
     return true;
 }
+
+void DVQ_GoAttribute::MarkNameAsApplied()
+{
+    DVQ_AttributeName entry;
+    if (!GetAttributeName(&entry))
+        return;
+    entry.SetAppliedTo(GetParentType(), 1);
+    entry.SetDictionary(1);
+}

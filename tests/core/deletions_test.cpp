@@ -49,11 +49,14 @@ TEST_F(Deletions, OfInheritedObjectsAreRegistered)
     EXPECT_EQ("PhysicalNet: inherited 1 inherited 2", Saved());
 }
 
-TEST_F(Deletions, AreSavedUnlessAnObjectBearsTheName)
+TEST_F(Deletions, AreSavedUnlessAnObjectWasLoadedFromTheItem)
 {
     for (const char* name : {"C", "A", "B"})
         database.RegisterDeletion("PhysicalNet", name, true);
-    MakeNet("B", false);
+    MakeNet("C", false);
+    const SCL::cStorageTree loaded;
+    loaded.GetRoot()->GetChild("PhysicalNet", true)->GetChild("B", true);
+    database.Load(loaded.GetRoot());
     EXPECT_EQ("PhysicalNet: A C", Saved());
 
     for (const char* name : {"C", "A"})

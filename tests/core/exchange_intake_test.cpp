@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <gtest/gtest.h>
+#include <span>
 #include <sstream>
 
 namespace {
@@ -160,6 +161,35 @@ TEST(ExchangeIntake, GivesTheLoaderEveryCallbackInUnitsOfTheDatabase)
     }
 }
 
+TEST(ExchangeIntake, RoundsLengthsHalfAwayFromZero)
+{
+    const std::pair<std::int32_t, int> cases[] = {
+        {0, 0},
+        {4, 0},
+        {5, 1},
+        {14, 1},
+        {15, 2},
+        {25, 3},
+        {-4, 0},
+        {-5, -1},
+        {-14, -1},
+        {-15, -2},
+        {-25, -3},
+        {INT32_MAX, 214748365},
+        {INT32_MIN, -214748365},
+    };
+    Intake intake;
+    intake.OnAddObject({1, 2039});
+    intake.TakeNotes();
+    for (const auto& [sent, received] : cases) {
+        intake.OnSetAttributeMeasure(1, sent);
+        intake.OnSetAttributePoint(2, {sent, 70});
+        intake.OnSetAttributePoint(3, {70, sent});
+        const std::string length = std::to_string(received);
+        EXPECT_EQ("measure 1 " + length + ";point 2 " + length + " 7;point 3 7 " + length + ";", intake.TakeNotes());
+    }
+}
+
 TEST(ExchangeIntake, RefusesOnlyWhatOtherClientsCommand)
 {
     struct {
@@ -186,6 +216,46 @@ TEST(ExchangeIntake, RefusesOnlyWhatOtherClientsCommand)
         EXPECT_EQ(9, intake.GetOtherClientId());
         EXPECT_EQ(0, intake.OnEndTransaction(9));
         EXPECT_EQ(0, intake.GetOtherClientId());
+    }
+}
+
+TEST(ExchangeIntake, GoesOnWithItsObjectAfterAnotherClientsCommand)
+{
+    Intake intake;
+    intake.SetThisClientId(5);
+    intake.OnAddObject({1, 2032});
+    intake.TakeNotes();
+
+    // Commands don't nest: the last start counts, and the first end.
+    for (const auto& [client, answer] :
+         {std::pair{7, 2}, {5, LoadersAnswer}, {5 + 256, 2}, {0, LoadersAnswer}, {65535, 2}}) {
+        EXPECT_EQ(0, intake.OnStartCommand(1, std::uint16_t(client)));
+        EXPECT_EQ(answer, intake.OnDeleteGeometry()) << client;
+    }
+    EXPECT_EQ(2, intake.OnAddObject({1, 2039}));
+    EXPECT_EQ(0, intake.OnEndCommand());
+    EXPECT_EQ(0, intake.OnStartTransaction(7));
+    EXPECT_EQ(0, intake.OnEndTransaction(8));
+    EXPECT_EQ(0, intake.OnStartLoad());
+    EXPECT_EQ(0, intake.GetOtherClientId());
+
+    EXPECT_EQ(LoadersAnswer, intake.OnEndObjectUpdate());
+    EXPECT_EQ("delete geometry;delete geometry;end;", intake.TakeNotes());
+    EXPECT_EQ(std::vector{2032}, intake.loaders);
+}
+
+TEST(ExchangeIntake, WithoutALoaderIgnoresAllThatItDoesNotRefuse)
+{
+    for (const auto& [commandClient, answer] : {std::pair{5, 0}, {7, 2}}) {
+        Intake intake;
+        intake.SetThisClientId(5);
+        intake.OnAddObject({1, 2039});
+        intake.OnAddObject({1, 3001});
+        intake.TakeNotes();
+        intake.OnStartCommand(1, std::uint16_t(commandClient));
+        for (const Callback& callback : std::span(Callbacks()).subspan(3)) // those that name no new object
+            EXPECT_EQ(answer, callback.send(intake)) << callback.received;
+        EXPECT_EQ("", intake.TakeNotes());
     }
 }
 

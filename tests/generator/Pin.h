@@ -18,6 +18,7 @@ public:
     using Handle::AddDrawingParameters, Handle::GetDrawingParameters, Handle::RemoveDrawingParameters;
     using Handle::GetByUID, Handle::GetUID, Handle::SetUID;
     using Handle::GetFullGeometry;
+    using Object::DVQLoader, Object::GetDVQLoader;
 
     // Properties
     SYS_String GetName() const override;
@@ -79,6 +80,21 @@ public:
     SYS_String GetShortName() const;
     // Counts the pins around this one that are closer than the distance, whatever they belong to.
     int CountNeighbours(double distance) const;
+
+    class DVQLoader;
+    static DVQ_InputInterface_DB* GetDVQLoader(SDB_Database* database);
+};
+
+class DVQ_Pin::DVQLoader : public sdb::OwnLoader<DVQ_Pin> {
+public:
+    using OwnLoader::OwnLoader;
+
+    // Also counts.
+    int OnAddObject(DVQ_UID uid) override;
+
+private:
+    // Of the pins that have come.
+    int m_count;
 };
 
 // Turns all pins of the component.

@@ -29,8 +29,7 @@ public:
             parent->AddAttribute(text, Text(node.attribute("value"), m_value), m_level);
             return nullptr;
         }
-        StorageNode* const known = parent->GetChild(text);
-        return ReadItem(node, known ? known : parent->Append(text));
+        return ReadItem(node, parent->FindOrAppend(text));
     }
 
 private:
@@ -80,7 +79,7 @@ public:
             if (!item) {
                 End("item");
                 item = parent->Next();
-                parent = parent->Parent();
+                parent = parent->GetParent();
             } else if (item->IsOwn()) {
                 Begin("item");
                 Add("name", item->Name());

@@ -43,11 +43,11 @@ void StorageNode::SetFinal(bool final)
 StorageNode* StorageNode::GetChild(const char* name, bool create, bool)
 {
     name = name ? name : "";
-    StorageNode* child = m_children ? Owner().FindChild(*m_children, name) : nullptr;
-    if (!child && create) {
-        child = Append(name);
+    if (!create)
+        return m_children ? Owner().FindChild(*m_children, name) : nullptr;
+    StorageNode* const child = FindOrAppend(name);
+    if (!child->m_sealed)
         child->BecomeOwn();
-    }
     return child;
 }
 
@@ -76,12 +76,10 @@ void StorageNode::Remove()
     Withdraw();
 }
 
-bool StorageNode::GetStringAttribute(SYS_String* text, const char* name, const char* missing) const
+std::optional<std::string_view> StorageNode::ViewAttribute(const char* name) const
 {
     const StorageAttribute* const found = Find(name);
-    if (text)
-        text->assign(found ? found->Text() : std::string_view(missing ? missing : ""));
-    return found != nullptr;
+    return found ? std::optional(found->Text()) : std::nullopt;
 }
 
 void StorageNode::SetStringAttribute(const char* name, const SYS_String& text)
@@ -91,6 +89,12 @@ void StorageNode::SetStringAttribute(const char* name, const SYS_String& text)
     BecomeOwn();
     DropAttributes([&](const StorageAttribute& old) { return old.level == 0 && !std::strcmp(old.Name(), name); });
     AddAttribute(name, text, 0);
+}
+
+StorageNode* StorageNode::FindOrAppend(const char* name)
+{
+    StorageNode* const child = m_children ? Owner().FindChild(*m_children, name) : nullptr;
+    return child ? child : Append(name);
 }
 
 StorageNode* StorageNode::Append(const char* name)

@@ -33,7 +33,8 @@ struct StorageChildren {
 // An item in memory. Its name follows it, with a terminating zero.
 class StorageNode final : public iStorageItem {
 public:
-    SYS_String GetName() const override { return Name(); }
+    std::string_view ViewName() const override { return {Name(), m_nameLength}; }
+    StorageNode* GetParent() const override { return m_parent; }
     int GetLevel(const char* attribute = nullptr) const override;
     bool IsInherited() const override { return m_inherited != 0; }
     bool IsFinal() const override { return m_final || m_sealed; }
@@ -42,13 +43,10 @@ public:
     bool GetNextChild(tHandle<void>& cursor, iStorageItem** child, SYS_String* name = nullptr) override;
     bool HasContent() const override { return m_attributes || First(); }
     void Remove() override;
-    bool HasAttribute(const char* name) const override { return Find(name) != nullptr; }
-    using iStorageItem::GetStringAttribute;
-    bool GetStringAttribute(SYS_String* text, const char* name, const char* missing = nullptr) const override;
+    std::optional<std::string_view> ViewAttribute(const char* name) const override;
     void SetStringAttribute(const char* name, const SYS_String& text) override;
 
     const char* Name() const { return reinterpret_cast<const char*>(this + 1); }
-    StorageNode* Parent() const { return m_parent; }
     StorageNode* First() const { return m_children ? m_children->first : nullptr; }
     StorageNode* Next() const { return m_next; }
     const StorageAttribute* Find(const char* name) const;
@@ -63,6 +61,7 @@ public:
     bool IsOwnFinal() const { return m_final; }
 
     // For reading documents, in the order of their levels.
+    StorageNode* FindOrAppend(const char* name);
     StorageNode* Append(const char* name);
     void Occur(int level);
     void AddAttribute(std::string_view name, std::string_view text, int level);

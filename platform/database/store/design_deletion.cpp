@@ -79,6 +79,7 @@ void Design::Remove(Object& object)
 
     Population& population = object.Type();
     population.Names().Remove(object);
+    population.Numbers().Release(object);
     population.UIDs().Remove(object);
     object.LeaveLayer();
     object.RemoveAttachments();

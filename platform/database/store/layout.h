@@ -129,7 +129,8 @@ private:
     static std::size_t Memory(std::uint32_t mask) { return sizeof(Layout) + (mask + 1) * sizeof(Field); }
     Number Extended(FieldKey key, Kind kind, bool own, Blocks& blocks) const;
 
-    std::uint32_t Slot(FieldKey key) const { return key.bits * 0x9E3779B1u >> 7 & m_mask; }
+    // The low bits of nearly all keys are clear, and so are those of their products.
+    std::uint32_t Slot(FieldKey key) const { return std::uint32_t(key.bits * 0x9E3779B97F4A7C15 >> 40) & m_mask; }
     const Field* Fields() const { return reinterpret_cast<const Field*>(this + 1); }
     Field* Fields() { return reinterpret_cast<Field*>(this + 1); }
     void Place(const Field& field);

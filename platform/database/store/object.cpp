@@ -110,6 +110,11 @@ void Object::GetName(SYS_String& name) const
         name = FormattedString("%s_%u_%u", GetTypeID()->key, Number(), ObjectHome::Of(*this).epoch);
 }
 
+std::int64_t Object::GetFreeNumber(const SYS_String& name) const
+{
+    return Type().Numbers().LowestFree(Type().Names(), name, *this);
+}
+
 void Object::Delete()
 {
     In().DeleteWithFollowers(*this);

@@ -124,6 +124,7 @@ public:
     bool GetUID(std::int64_t& uid) const override;
     bool SetUID(std::int64_t uid) override;
     void GetName(SYS_String& name) const override;
+    std::int64_t GetFreeNumber(const SYS_String& name) const override;
     void Delete() override;
 
     bool GetProp(const DBUID* property, bool& value, int index) const override;
@@ -146,6 +147,7 @@ public:
     int Exclude(const DBUID* relation, iDBObject* child, std::int64_t position) override;
     int IsIncluded(const DBUID* relation, const iDBObject* child) const override;
     iDBObject* GetParent(const DBUID* relation) const override;
+    iDBObject* GetParentAt(const DBUID* relation, std::int64_t number) const override;
     std::int64_t GetCount(const DBUID* relation) const override;
     iDBObject* GetChild(const DBUID* relation, std::int64_t position) const override;
     iDBObject* GetMember(const DBUID* relation, std::int64_t number) const override;

@@ -31,6 +31,14 @@ iDBObject* Object::GetParent(const DBUID* id) const
     return Relation(id).ParentOf(*this);
 }
 
+iDBObject* Object::GetParentAt(const DBUID* id, std::int64_t number) const
+{
+    const Relation relation(id);
+    const std::span<const ParentLink> links = relation.LinksOf(*this);
+    Object* const parent = std::size_t(number) < links.size() ? At(links[number].parent) : nullptr;
+    return parent && relation.Reaches(*parent) ? parent : nullptr;
+}
+
 std::int64_t Object::GetCount(const DBUID* id) const
 {
     return Relation(id).Count(*this);

@@ -142,6 +142,7 @@ int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
     if (isName) {
         design.GetChildNames().LeaveAll(*this);
         Type().Names().Remove(*this);
+        Type().Numbers().Release(*this);
     }
     text.Set(design.GetBlocks(), value);
     if (isName) {

@@ -41,9 +41,11 @@ std::size_t Population::ObjectSize() const
     bool hasChildren = false;
     if (m_last && m_last->living) {
         std::vector<std::uint16_t> sizes;
+        const Layout* searched = nullptr;
         for (Object* object = m_last->At(0); (object = FirstFrom(*m_last, object)); object = m_last->After(*object)) {
             sizes.push_back(std::uint16_t(object->Fields().BodySize()));
-            object->Fields().ForEach([&](const Field& field) { hasChildren |= field.kind == Kind::Children; });
+            if (std::exchange(searched, &object->Fields()) != &object->Fields())
+                object->Fields().ForEach([&](const Field& field) { hasChildren |= field.kind == Kind::Children; });
         }
         const auto most = sizes.begin() + std::ptrdiff_t(sizes.size() * 7 / 8);
         std::nth_element(sizes.begin(), most, sizes.end());

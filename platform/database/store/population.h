@@ -2,6 +2,7 @@
 
 #include "platform/core/event_source.h"
 #include "platform/database/store/index.h"
+#include "platform/database/store/name_numbers.h"
 
 namespace qor_ns::SDBAIF {
 
@@ -61,6 +62,7 @@ public:
 
     SCL::tEvent<SCL::iEvent>& Events() { return m_events; }
     Index<ByName>& Names() { return m_names; }
+    NameNumbers& Numbers() { return m_numbers; }
     Index<ByUID>& UIDs() { return m_uids; }
     std::int64_t NextUID();
 
@@ -81,6 +83,7 @@ private:
     SCL::tEvent<SCL::iEvent> m_events;
     Index<ByName> m_names;
     Index<ByUID> m_uids;
+    NameNumbers m_numbers;
 };
 
 } // namespace qor_ns::SDBAIF

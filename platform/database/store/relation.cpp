@@ -122,6 +122,10 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
     design.GetChildNames().Enter(*this, parent, child);
 
     // Whoever listens may change anything, so they hear of it only now.
+    if (m_facts.moved && occupant)
+        m_facts.moved(occupant, &parent, nullptr);
+    if (m_facts.moved)
+        m_facts.moved(&child, oldParent, &parent);
     if (!design.IsWatched())
         return 1;
     design.Tell(m_facts.storedAs, SCL::iContainer::ElementRemoved, oldParent ? &child : nullptr, oldParent);
@@ -138,6 +142,8 @@ int Relation::Exclude(Object& parent, Object& child)
         return 0;
     Design& design = parent.In();
     TakeOut(parent, child);
+    if (m_facts.moved)
+        m_facts.moved(&child, &parent, nullptr);
     if (design.IsWatched()) {
         design.Tell(m_facts.storedAs, SCL::iContainer::ElementRemoved, &child, &parent);
         TellOfChange(design, &parent, &child);

@@ -68,7 +68,8 @@ void Schema::DeclareRelation(int relation, const RelationFacts& declared)
                             .positioned = declared.positioned,
                             .parentType = idOf(declared.parentType),
                             .storedAs = joinedWith ? joinedWith : relation,
-                            .flaggedAs = idOf(declared.firstEnd)};
+                            .flaggedAs = idOf(declared.firstEnd),
+                            .moved = declared.moved};
     const std::lock_guard lock(mutex);
     if (static_cast<const RelationForm&>(s_facts[relation]) == form)
         return;

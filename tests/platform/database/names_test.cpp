@@ -1,6 +1,8 @@
 #include "tests/platform/database/design.h"
 
 #include <algorithm>
+#include <array>
+#include <random>
 #include <set>
 
 namespace qor_ns::SDBAIF {
@@ -124,6 +126,33 @@ TEST_F(Names, AreTexts)
     EXPECT_EQ("", NameOf(object));
     EXPECT_LT(0, object->SetProp(&partName, "U1"));
     EXPECT_EQ(object, design->GetByName(&part, "U1"));
+}
+
+TEST_F(Names, GetTheLowestFreeNumberWhateverComesAndGoes)
+{
+    std::mt19937 random(1);
+    Objects pins(100);
+    std::ranges::generate(pins, [&] { return AddPin(); });
+    for (int step = 0; step < 20'000; ++step) {
+        iDBObject*& object = pins[random() % pins.size()];
+        const char* const name = random() % 4 ? "A" : "A_(2)";
+        const auto numbered = [&](int number) { return FormattedString("%s_(%d)", name, number); };
+        int lowest = 1;
+        while (const iDBObject* bearer = design->GetByName(&pin, numbered(lowest).c_str())) {
+            if (bearer == object)
+                break;
+            ++lowest;
+        }
+        ASSERT_EQ(lowest, object->GetFreeNumber(name)) << step;
+
+        const bool areGoing = step % 2000 > 1800;
+        if (areGoing || random() % 10 == 0) {
+            object->Delete();
+            object = AddPin(std::array{"A_(01)", "A_()", "A_(-1)", "A_(1x)", "A_(", "B_(1)"}[random() % 6]);
+        } else {
+            object->SetProp(&pinName, numbered(random() % 10 ? lowest : int(random() % 100)));
+        }
+    }
 }
 
 } // namespace qor_ns::SDBAIF

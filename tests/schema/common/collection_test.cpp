@@ -97,7 +97,7 @@ TEST(ObjectCollection, FollowsEveryEdit)
     std::mt19937 random(5);
     std::vector<DVQ_BeoPin> pins;
     for (int step = 0; step < 2000; ++step) {
-        const std::string name = "U" + std::to_string(random() % 30);
+        const std::string name = FormattedString("U%d", int(random() % 30));
         if (pins.size() < 3 || random() % 5 == 0)
             pins.push_back(NewPin(design, name.c_str()));
         DVQ_BeoPin& pin = pins[random() % pins.size()];

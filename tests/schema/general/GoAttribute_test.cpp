@@ -1,8 +1,8 @@
-#include "core/exchange_database.h"
 #include "schema/general/AttributeName.h"
 #include "schema/general/GoAttribute.h"
+#include "tests/schema/client.h"
 
-#include <gtest/gtest.h>
+using namespace client;
 
 TEST(GoAttribute, SharesItsNameWithOthers)
 {
@@ -31,4 +31,27 @@ TEST(GoAttribute, SharesItsNameWithOthers)
     entry.SetName("Current");
     EXPECT_EQ("Current", second.GetName());
     EXPECT_TRUE(DVQ_GoAttribute().SetName("Voltage"));
+}
+
+TEST(GoAttribute, MarksTheNameThatItHasWhenItGetsItsOwner)
+{
+    constexpr std::int16_t component = 2013, net = 2032, pin = 2039, layer = 2029;
+    const DVQ_UID attribute = Uid<DVQ_GoAttribute>(1);
+    for (const std::int16_t owner : {component, net, pin, layer})
+        for (const Way way : AllWays)
+            for (const bool isNamedFirst : {true, false}) {
+                SCOPED_TRACE(testing::Message() << owner << " " << way << " " << isNamedFirst);
+                Design design;
+                const Update updates[] = {{attribute, {Name("Value")}}, Relation({1, owner}, attribute, way)};
+                design.Receive(updates[!isNamedFirst]);
+                design.Receive(updates[isNamedFirst]);
+
+                const bool isMarked = isNamedFirst && owner != layer && !(owner == net && way == AsChild);
+                DVQ_AttributeName entry;
+                ASSERT_TRUE(entry.GetByName(&design, "Value"));
+                EXPECT_EQ(isMarked, entry.IsDictionary());
+                EXPECT_EQ(isMarked && owner == component, entry.IsApplicableToComp());
+                EXPECT_EQ(isMarked && owner == net, entry.IsApplicableToPhysNet());
+                EXPECT_EQ(isMarked && owner == pin, entry.IsApplicableToPin());
+            }
 }

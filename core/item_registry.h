@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/core/storage_item.h"
+#include "platform/database/database.h"
+
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+
+namespace sdb {
+
+class ItemFinder;
+struct TypeFacts;
+
+// Sees to it that each object of a design has an item of its own in storage, and that the items of deleted objects
+// don't bring them back.
+class ItemRegistry {
+public:
+    explicit ItemRegistry(const SYSDB::External::cDatabase& database) : m_database(database) {}
+
+    // By the schema name of the type and the name of the item.
+    void RegisterDeletion(const qor_ns::SYS_String& type, const qor_ns::SYS_String& item, bool isDeleted);
+    bool HasDeletions(const qor_ns::SYS_String& type) const;
+    void SaveDeleted(const qor_ns::SDBAIF::DBUID& type, qor_ns::SCL::iStorageItem& root) const;
+    void OnDeleted(const qor_ns::SDBAIF::iDBObject& object);
+    void Clear() { m_gone.clear(); }
+
+    // Before a save: gives the objects the names of their items, and takes the items of former objects out of the tree.
+    void NameItems(qor_ns::SCL::iStorageItem& root);
+
+    // That of the load that is running, or else a new one.
+    std::shared_ptr<ItemFinder> Finder(qor_ns::SCL::iStorageItem* root);
+
+private:
+    // The names of the items of one type whose objects are gone.
+    struct Gone {
+        std::set<std::string> deleted; // every save says so
+        std::set<std::string> dropped; // no inherited document was known to hold them
+    };
+
+    void NameItems(const TypeFacts& type, qor_ns::SCL::iStorageItem* section);
+
+    const SYSDB::External::cDatabase& m_database;
+    std::map<std::string, Gone> m_gone; // by schema name
+    std::weak_ptr<ItemFinder> m_finder;
+};
+
+} // namespace sdb

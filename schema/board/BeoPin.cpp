@@ -1,0 +1,69 @@
+#include "schema/board/BeoPin.h"
+
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoNet.h"
+
+using qor_ns::SYS_String;
+
+static EPinType PinTypeOf(EBeePinChainedType type)
+{
+    using enum EBeePinChainedType;
+    switch (type) {
+    case PinChainedTypeSource:
+        return EPinType::Driver;
+    case PinChainedTypeConnector:
+        return EPinType::Connector;
+    case PinChainedTypeVirtualPin:
+        return EPinType::Virtual;
+    case PinChainedTypeGuidePin:
+        return EPinType::Guide;
+    default:
+        return EPinType::Other;
+    }
+}
+
+void DVQ_BeoPin::UpdatePinName()
+{
+    DVQ_BeoComponent component;
+    if (!GetBeoComponent(&component))
+        return;
+    const SYS_String shortName = SDB_BeoPin::GetShortName();
+    SYS_String name = component.GetName();
+    // Until the component's name arrives, a suffix would stay for a clash that is none.
+    const bool mayBeAlike = name.empty();
+    name += '.';
+    name += shortName;
+
+    const auto* const bearer = mayBeAlike ? nullptr : GetHandle()->GetDatabase()->GetByName(Facts.id, name.c_str());
+    if (bearer && bearer != GetHandle()) {
+        const std::string suffix = "_(" + std::to_string(GetHandle()->GetFreeNumber(name)) + ")";
+        SetShortName(shortName + suffix);
+        name += suffix;
+    }
+    SetNameDirect(name);
+}
+
+bool DVQ_BeoPin::SetPinType(const EPinType& type)
+{
+    if (DVQ_BeoNet net; GetBeoNet(&net)) {
+        const EPinType old = GetPinType();
+        net.SetPinsCountByType(old, net.GetPinsCountByType(old) - 1);
+        net.SetPinsCountByType(type, net.GetPinsCountByType(type) + 1);
+    }
+    return SDB_BeoPin::SetPinType(type);
+}
+
+bool DVQ_BeoPin::SetPinChainedType(const EBeePinChainedType& type)
+{
+    SetPinType(PinTypeOf(type));
+    return SDB_BeoPin::SetPinChainedType(type);
+}
+
+int DVQ_BeoPin::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)
+{
+    if (!IsCodeOf(code, SchemaIds::DBUID_BeoPin_Name))
+        return OwnLoader::OnSetAttributeString(code, value);
+    Current().SetShortName(value);
+    Current().UpdatePinName();
+    return Answer();
+}

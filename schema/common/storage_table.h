@@ -1,0 +1,46 @@
+#pragma once
+
+#include "schema/common/handle.h"
+
+#include <vector>
+
+namespace sdb {
+
+// Null for a text that is no type's schema name.
+const TypeFacts* TypeNamed(std::string_view schemaName);
+
+// The child items that an object of one type has in storage, in their order.
+class StorageTable {
+public:
+    struct Entry {
+        enum class Form { Shape, UID, Property, Parent, Links };
+
+        Form form;
+        std::string_view item;
+        const DBUID* id; // carries the flags
+        const PropertyFacts* property = nullptr;
+        const ParentFacts* parent = nullptr;
+        const ChildFacts* relation = nullptr; // null where the parent is of any type
+
+        bool IsShared() const { return relation && relation->isShared; }
+        bool IsIndexed() const { return relation && relation->form == ChildFacts::Form::Indexed; }
+    };
+
+    static const StorageTable& Of(const TypeFacts& type);
+    static const StorageTable& Of(const iDBObject& object) { return Of(*TypeOf(object.GetTypeID()->id)); }
+    explicit StorageTable(const TypeFacts& type);
+
+    // Null for an unknown name. Items mostly come in their order, so the one after the last is tried first.
+    const Entry* Find(std::string_view item, const Entry* last = nullptr) const;
+    // As the concrete handle answers it.
+    SYS_String NameOf(iDBObject& object) const;
+
+    const TypeFacts& type;
+    const PropertyFacts* const name; // null where there is none
+    const bool isFoundByName;        // objects of other types don't come back
+    std::vector<Entry> entries;
+    // Of a link type with a section: what the lists of links say of each one.
+    std::vector<const PropertyFacts*> linkValues;
+};
+
+} // namespace sdb

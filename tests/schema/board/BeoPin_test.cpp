@@ -1,0 +1,149 @@
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoNet.h"
+#include "schema/board/BeoPin.h"
+#include "tests/schema/client.h"
+
+#include <ctime>
+
+using namespace client;
+
+namespace {
+
+constexpr auto Pin = Uid<DVQ_BeoPin>;
+constexpr auto Component = Uid<DVQ_BeoComponent>;
+constexpr auto Net = Uid<DVQ_BeoNet>;
+constexpr std::int16_t ChainedType = 2061;
+
+// Of all pins, the name and the stored short name.
+std::string Names(const Design& design)
+{
+    std::string names;
+    for (DVQ_BeoPin pin; pin.GetNext(&design);)
+        names += (names.empty() ? "" : ", ") + pin.GetName() + " " + pin.SDB_BeoPin::GetShortName();
+    return names;
+}
+
+void ReceivePin(Design& design, int id, const char* name, int component = 1)
+{
+    design.Receive({Pin(id), {Name(name), Parent(Component(component))}});
+}
+
+} // namespace
+
+TEST(BeoPin, GetsItsFullNameInEveryOrder)
+{
+    for (const Way way : AllWays)
+        InEveryOrder({{Component(1), {Name("U1")}}, {Pin(1), {Name("5")}}, Relation(Component(1), Pin(1), way)},
+                     [&](Design& design) { EXPECT_EQ("U1.5 5", Names(design)) << way; });
+}
+
+TEST(BeoPin, HasNoNameWithoutAComponent)
+{
+    Design design;
+    design.OnAddObject(Pin(1));
+    EXPECT_EQ("", LogOf([&] { EXPECT_EQ(0, Name("5")(design)); }));
+    EXPECT_EQ(" 5", Names(design));
+    design.OnEndObjectUpdate();
+    EXPECT_EQ(2, Name("6")(design));
+}
+
+TEST(BeoPin, GetsTheLowestFreeNumberInItsOwnDesign)
+{
+    Design design, newest;
+    design.Receive({Component(1), {Name("U1")}});
+    for (const int id : {1, 2, 3})
+        ReceivePin(design, id, "A");
+    EXPECT_EQ("U1.A A, U1.A_(1) A_(1), U1.A_(2) A_(2)", Names(design));
+
+    for (const int id : {3, 1, 2})
+        ReceivePin(design, id, "A");
+    EXPECT_EQ("U1.A A, U1.A_(1) A_(1), U1.A_(2) A_(2)", Names(design)) << "sent again";
+
+    design.OnDeleteObject(Pin(2));
+    ReceivePin(design, 4, "A");
+    ReceivePin(design, 5, "A_(1)");
+    EXPECT_EQ("U1.A A, U1.A_(2) A_(2), U1.A_(1) A_(1), U1.A_(1)_(1) A_(1)_(1)", Names(design));
+}
+
+TEST(BeoPin, IsMadeUniqueOnlyWhenItsComponentHasAName)
+{
+    Design design;
+    ReceivePin(design, 1, "5", 1);
+    ReceivePin(design, 2, "5", 1);
+    ReceivePin(design, 3, "5", 2);
+    EXPECT_EQ(".5 5, .5 5, .5 5", Names(design));
+    design.Receive({Component(1), {Name("U1")}});
+    design.Receive({Component(2), {Name("U2")}});
+    EXPECT_EQ("U1.5 5, U1.5_(1) 5_(1), U2.5 5", Names(design));
+    design.Receive({Component(1), {Name("U2")}});
+    EXPECT_EQ("U2.5_(1) 5_(1), U2.5_(1)_(1) 5_(1)_(1), U2.5 5", Names(design));
+}
+
+// Announced by their component they are all alike without a name, and then again with it.
+TEST(BeoPin, FindsAFreeNameAmongThousandsAsFastAsAmongFew)
+{
+    constexpr int count = 6000;
+    const auto timeWith = [](int pinsPerComponent) {
+        Design design;
+        const std::clock_t start = std::clock();
+        for (int id = 0; id < count; ++id) {
+            const int component = id / pinsPerComponent;
+            if (id % pinsPerComponent == 0)
+                design.Receive({Component(component), {Name(qor_ns::FormattedString("U%d", component).c_str())}});
+            design.Receive({Component(component), {Child(Pin(id))}});
+        }
+        for (int id = 0; id < count; ++id)
+            design.Receive({Pin(id), {Name("GND")}});
+        for (int id = 0; id < count; ++id) { // a gap far below the highest number comes and goes
+            design.Receive({Pin(1), {Name(id % 2 ? "GND" : "VCC")}});
+            design.Receive({Pin(count - 1), {Name("GND")}});
+        }
+        EXPECT_TRUE(
+            DVQ_BeoPin().GetByName(&design, qor_ns::FormattedString("U0.GND_(%d)", pinsPerComponent - 1).c_str()));
+        return std::clock() - start;
+    };
+    EXPECT_LT(timeWith(count), 10 * timeWith(3));
+}
+
+TEST(BeoPin, TakesAFullNameFromTheStandardLoader)
+{
+    Design design;
+    design.Receive({Component(1), {Name("U1"), Child(Pin(1))}});
+    const std::unique_ptr<DVQ_InputInterface_DB> loader(SDB_BeoPin::GetDVQLoader(&design));
+    loader->OnModifyObject(Pin(1));
+    EXPECT_EQ(design.Get<DVQ_BeoPin>(1).GetHandle(), loader->GetDBObject());
+    EXPECT_EQ("  Name -> '5'\n", LogOf([&] { Name("5")(*loader); }));
+    Parent(Component(2))(*loader);
+    EXPECT_EQ("U1.5 ", Names(design));
+}
+
+TEST(BeoPin, HasTheTypeOfItsChainedTypeAndIsCountedAsThat)
+{
+    using enum EPinType;
+    const std::pair<int, EPinType> cases[] = {{0, Driver},  {1, Other}, {2, Other}, {3, Connector}, {4, Other},
+                                              {5, Virtual}, {6, Guide}, {7, Other}, {-1, Other}};
+    for (const auto& types : cases)
+        InEveryOrder({{Pin(1), {Long(ChainedType, types.first)}}, {Pin(1), {Parent(Net(1))}}}, [&](Design& design) {
+            const auto pin = design.Get<DVQ_BeoPin>(1);
+            EXPECT_EQ(types, std::pair(int(pin.GetPinChainedType()), pin.GetPinType()));
+            for (int type = 0; type < 9; ++type)
+                EXPECT_EQ(EPinType(type) == types.second, design.Get<DVQ_BeoNet>(1).GetPinsCountByType(EPinType(type)));
+        });
+}
+
+TEST(BeoPin, ChangesItsCountAlsoThroughTheTables)
+{
+    Design design;
+    design.Receive({Pin(1), {Parent(Net(1))}});
+    auto pin = design.Get<DVQ_BeoPin>(1);
+    const auto net = design.Get<DVQ_BeoNet>(1);
+    const auto counts = [&] {
+        return std::tuple(net.GetUnknownPinsCount(), net.GetSeriesPinsCount(), net.GetDriverPinsCount());
+    };
+    pin.SetValue(*pin.Facts.Property("PinType"), int(EPinType::Series));
+    EXPECT_EQ(std::tuple(0, 1, 0), counts());
+    pin.SetPinType(EPinType(9));
+    EXPECT_EQ(std::tuple(0, 0, 0), counts());
+    pin.SetValue(*pin.Facts.Property("PinChainedType"), 0);
+    EXPECT_EQ(std::tuple(0, 0, 1), counts());
+}

@@ -104,6 +104,13 @@ private:
         return m_handle.IsInherited() || (written && written->HasAttribute("value"));
     }
 
+    // Joined relations share their flags, so there only the tree tells which kind of parent the object had.
+    bool IsParentRemoved(const Entry& entry) const
+    {
+        const bool isJoined = entry.relation && entry.relation->joinedWith;
+        return m_handle.IsModified(entry.id) && (!isJoined || m_item.GetChild(entry.item.data()));
+    }
+
     // The first parent stands in the item itself, any further ones in its child items.
     void WriteParents(const Entry& entry)
     {
@@ -115,7 +122,7 @@ private:
                                                                : &StorageTable::Of(*first);
         const SYS_String name = first ? table->NameOf(*first) : SYS_String();
         const bool hasParent = entry.parent->type ? first != nullptr : !name.empty();
-        if (!hasParent && !entry.IsIndexed() && !m_handle.IsModified(entry.id))
+        if (!hasParent && !entry.IsIndexed() && !IsParentRemoved(entry))
             return;
         iStorageItem* const child = EmptyChild(entry);
         if (!child)

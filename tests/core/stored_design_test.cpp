@@ -5,6 +5,7 @@
 #include "schema/board/BeoNet.h"
 #include "schema/common/storage_loader.h"
 #include "schema/common/storage_table.h"
+#include "schema/general/GoAttribute.h"
 
 #include <algorithm>
 #include <fstream>
@@ -183,6 +184,23 @@ TEST_F(StoredDesign, IsSavedAsItWasLoaded)
         for (const Item& object : section.children)
             ExpectSameObject(*given.Child(section.name)->Child(object.name), object);
     }
+}
+
+TEST_F(StoredDesign, EmptiesTheRuleOfAnAttributeThatHasMovedToAnotherOwner)
+{
+    const SCL::cStorageTree tree;
+    design.Save(tree.GetRoot(), false);
+    DVQ_GoAttribute attribute;
+    attribute.GetByName(&design, "Reviewed");
+    DVQ_BeoNet net;
+    net.GetByName(&design, "CLK");
+    net.IncludeGoAttribute(attribute);
+    design.Save(tree.GetRoot(), true);
+
+    const Item saved = Read(tree.GetRoot()->GetChild("GoAttribute")->GetChild("Reviewed"));
+    ASSERT_TRUE(saved.Child("GoHazardRule"));
+    EXPECT_EQ("", saved.Child("GoHazardRule")->attributes.at("value"));
+    EXPECT_EQ("CLK", saved.Child("Parent")->attributes.at("value"));
 }
 
 TEST_F(StoredDesign, HasEveryType)

@@ -1,11 +1,17 @@
 #include "core/exchange_database.h"
 #include "platform/core/storage_tree.h"
-#include "schema/common/handle.h"
+#include "schema/analysis/NetDiffPair.h"
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoNet.h"
+#include "schema/common/storage_loader.h"
+#include "schema/common/storage_table.h"
 
 #include <algorithm>
 #include <fstream>
 #include <gtest/gtest.h>
-#include <regex>
+#include <map>
+#include <set>
+#include <sstream>
 
 using namespace qor_ns;
 using SCL::iStorageItem;
@@ -28,23 +34,33 @@ struct Item {
     }
 };
 
+std::string Trimmed(std::string text)
+{
+    text.erase(text.find_last_not_of(' ') + 1);
+    return text.erase(0, text.find_first_not_of(' '));
+}
+
 Item ItemOfLine(const std::string& line)
 {
-    static const std::regex field(R"((?:^|\|) *(~ )?([^=|]*?)( \.\.\.)?(?: ?(=) ?([^|]*?))?(?: (?=\|)|$))");
     Item item;
-    for (std::sregex_iterator next(line.begin(), line.end(), field), end; next != end; ++next) {
-        const std::smatch& found = *next;
-        const bool isFirst = found.position() == 0;
-        if (isFirst) {
-            item.name = found[2];
-            item.comesBack = !found[1].matched;
-            item.isExcerpt = found[3].matched;
-        }
-        if (found[4].matched)
-            item.attributes[isFirst ? "value" : found.str(2)] = found[5];
-        else if (found[2] == "final")
+    std::istringstream fields(line);
+    bool isFirst = true;
+    for (std::string field; std::getline(fields, field, '|'); isFirst = false) {
+        const auto equals = field.find('=');
+        const std::string key = Trimmed(field.substr(0, equals));
+        if (isFirst)
+            item.name = key;
+        if (equals != field.npos)
+            item.attributes[isFirst ? "value" : key] = Trimmed(field.substr(equals + 1));
+        else if (key == "final")
             item.isFinal = true;
     }
+    item.comesBack = !item.name.starts_with("~ ");
+    if (!item.comesBack)
+        item.name.erase(0, 2);
+    item.isExcerpt = item.name.ends_with(" ...");
+    if (item.isExcerpt)
+        item.name.resize(item.name.size() - 4);
     return item;
 }
 
@@ -126,10 +142,24 @@ class StoredDesign : public testing::Test {
 protected:
     void SetUp() override
     {
-        design.OnStartLoad();
+        design.SetGeomStackup("Main", 8);
         const SCL::cStorageTree tree;
         Write(given, tree.GetRoot());
         design.Load(tree.GetRoot());
+    }
+
+    // What a new object saves once it has read the item.
+    Item ThroughLoader(const sdb::TypeFacts& type, const Item& item)
+    {
+        const SCL::cStorageTree loaded, saved;
+        Write(item, loaded.GetRoot());
+        iStorageItem* const savedItem = saved.GetRoot()->GetChild(item.name.c_str(), true);
+        const std::unique_ptr<sdb::Handle> object(type.makeHandle());
+        object->Create(&design);
+        sdb::StorageLoader loader(&design, type);
+        loader.LoadProperties(*object, loaded.GetRoot());
+        loader.SaveProperties(*object, savedItem, false);
+        return Read(savedItem);
     }
 
     const Item given = ReadFiles();
@@ -152,5 +182,40 @@ TEST_F(StoredDesign, IsSavedAsItWasLoaded)
         SCOPED_TRACE(section.name);
         for (const Item& object : section.children)
             ExpectSameObject(*given.Child(section.name)->Child(object.name), object);
+    }
+}
+
+TEST_F(StoredDesign, HasEveryType)
+{
+    for (const sdb::TypeFacts* type : sdb::AllTypes)
+        EXPECT_TRUE(given.Child(type->id->key)) << type->name;
+}
+
+TEST_F(StoredDesign, GivesTheParentsThatAreReadButNeverWritten)
+{
+    DVQ_BeoComponent component;
+    component.GetByName(&design, "U1");
+    DVQ_NetDiffPair pair;
+    ASSERT_TRUE(component.GetNonSeriesCause(&pair));
+    EXPECT_EQ("USB", pair.GetName());
+
+    DVQ_BeoNet net;
+    ASSERT_TRUE(pair.GetChildNet(&net, 1));
+    EXPECT_EQ("CLK", net.GetName());
+}
+
+TEST_F(StoredDesign, KeepsTheItemsOfTypesThatOnlyTheirLoadersRead)
+{
+    for (const Item& section : given.children) {
+        if (section.comesBack)
+            continue;
+        SCOPED_TRACE(section.name);
+        const sdb::TypeFacts* const type = sdb::TypeNamed(section.name);
+        ASSERT_TRUE(type);
+        if (type->saves == sdb::TypeFacts::Saves::OnlyInFull) {
+            EXPECT_FALSE(design.GetObject()->GetChild(type->id, 0)) << "was read back";
+        }
+        for (const Item& object : section.children)
+            ExpectSameObject(object, ThroughLoader(*type, object));
     }
 }

@@ -28,15 +28,16 @@ public:
     virtual int GetLevel(const char* attribute = nullptr) const = 0;
     // Whether an inherited document holds the item, also when the document itself does.
     virtual bool IsInherited() const = 0;
+    // Puts an inherited item into the document itself, too, even if that has nothing to say of it.
+    virtual void BecomeOwn() = 0;
 
     // A final item keeps its attributes in every document that inherits it: writing them there does nothing. Its child
     // items can still change.
     virtual bool IsFinal() const = 0;
     virtual void SetFinal(bool final) = 0;
 
-    // The child of that name. If it is missing: a new one behind the others, or null without `create`. With `create`,
-    // the document itself holds an inherited child from then on, unless that is final. Callers set `naming` where they
-    // look for the child that names an object; it makes no difference here.
+    // The child of that name. If it is missing: a new one behind the others, or null without `create`. Callers set
+    // `naming` where they look for the child that names an object; it makes no difference here.
     virtual iStorageItem* GetChild(const char* name, bool create = false, bool naming = false) = 0;
 
     // Walks the child items in their order: an empty cursor gives the first one. False after the last. The items may

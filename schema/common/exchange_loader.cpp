@@ -3,6 +3,7 @@
 #include "core/exchange_database.h"
 #include "core/input_geometry.h"
 #include "platform/core/log.h"
+#include "schema/common/any_handle.h"
 #include "schema/common/exchange_table.h"
 
 using namespace qor_ns;
@@ -10,16 +11,6 @@ using namespace qor_ns;
 namespace sdb {
 
 namespace {
-
-// Holds an object of whichever type, without the rules of its concrete handle and without an allocation.
-class AnyHandle final : public Handle {
-public:
-    AnyHandle(const TypeFacts& type, iDBObject* object) : Handle(type.id), m_type(type) { SetHandle(object); }
-    const TypeFacts& GetFacts() const override { return m_type; }
-
-private:
-    const TypeFacts& m_type;
-};
 
 // Names an object in the log as its concrete handle does.
 SYS_String LogString(const TypeFacts& type, iDBObject* object)

@@ -26,17 +26,6 @@ iStorageItem* RootAbove(const iStorageItem& objectItem)
     return section ? section->GetParent() : nullptr;
 }
 
-bool HasOwnContent(iStorageItem& item)
-{
-    if (!item.IsInherited())
-        return item.HasContent();
-    iStorageItem* child;
-    for (SCL::tHandle<void> cursor; item.GetNextChild(cursor, &child);)
-        if (child->GetLevel() == 0)
-            return true;
-    return false;
-}
-
 } // namespace
 
 StorageLoader::StorageLoader(SDB_Database* database, const TypeFacts& type)
@@ -118,7 +107,7 @@ void StorageLoader::SaveSection(iStorageItem& root, bool modifiedOnly)
     for (const std::unique_ptr<Handle> object(type.makeHandle()); object->GetNext(m_database);)
         if (!modifiedOnly || object->IsModified())
             SaveObject(*object, section, modifiedOnly);
-    if (!HasOwnContent(section))
+    if (!section.HasContent())
         section.Remove();
 }
 
@@ -137,7 +126,7 @@ void StorageLoader::SaveObject(Handle& object, iStorageItem& section, bool modif
         item.GetChild("Name", true, true)->SetFinal(true);
     SaveProperties(object, &item, modifiedOnly);
     // Where a name has no child item, the object's item alone tells of it.
-    if (!HasOwnContent(item) && !(name && object.IsModified(name)))
+    if (!item.HasContent() && !(name && object.IsModified(name)))
         item.Remove();
 }
 

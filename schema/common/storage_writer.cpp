@@ -13,6 +13,14 @@ namespace {
 
 using Entry = StorageTable::Entry;
 
+// A whole list has only what its own document names.
+iStorageItem& Listed(iStorageItem& list, const SYS_String& name)
+{
+    iStorageItem& child = *list.GetChild(name.c_str(), true);
+    child.BecomeOwn();
+    return child;
+}
+
 class Writer {
 public:
     Writer(const StorageTable& table, const Handle& object, iStorageItem& item, bool modifiedOnly)
@@ -140,7 +148,7 @@ private:
         child->SetIntAttribute("whole", 1);
         for (std::int64_t i = 1; iDBObject* further = first ? m_object->GetParentAt(entry.id, i) : nullptr; ++i)
             if (const SYS_String item = ItemOf(*table, *further); !item.empty())
-                WritePosition(entry, *further, *child->GetChild(item.c_str(), true));
+                WritePosition(entry, *further, Listed(*child, item));
     }
 
     void WritePosition(const Entry& entry, const iDBObject& parent, iStorageItem& item) const
@@ -165,7 +173,7 @@ private:
              link = link->GetNextPeer(entry.id)) {
             iDBObject* const other = link->GetParent(entry.relation->farEnd);
             if (const SYS_String item = other ? ItemOf(others, *other) : SYS_String(); !item.empty())
-                WriteLink(links, *link, *list->GetChild(item.c_str(), true));
+                WriteLink(links, *link, Listed(*list, item));
         }
     }
 

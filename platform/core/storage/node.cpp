@@ -46,7 +46,7 @@ StorageNode* StorageNode::GetChild(const char* name, bool create, bool)
     if (!create)
         return m_children ? Owner().FindChild(*m_children, name) : nullptr;
     StorageNode* const child = FindOrAppend(name);
-    if (!child->m_sealed)
+    if (!child->m_inherited)
         child->BecomeOwn();
     return child;
 }

@@ -37,6 +37,7 @@ public:
     StorageNode* GetParent() const override { return m_parent; }
     int GetLevel(const char* attribute = nullptr) const override;
     bool IsInherited() const override { return m_inherited != 0; }
+    void BecomeOwn() override;
     bool IsFinal() const override { return m_final || m_sealed; }
     void SetFinal(bool final) override;
     StorageNode* GetChild(const char* name, bool create = false, bool naming = false) override;
@@ -74,7 +75,6 @@ private:
 
     StorageNodes& Owner() const { return *(m_parent ? m_parent : this)->m_children->owner; }
     StorageNode* FirstLeaf();
-    void BecomeOwn();
     void Withdraw();
 
     void Link(StorageAttribute* attribute);

@@ -25,4 +25,8 @@ BoardPlan::BoardPlan(std::size_t pinCount)
         pinNets.push_back(i / pinsPerNet);
     }
     std::shuffle(pinNets.begin(), pinNets.end(), std::mt19937(1));
+
+    attributes.reserve(components.size());
+    for (std::size_t i = 0; i < components.size(); ++i)
+        attributes.push_back({++uid, "Value"});
 }

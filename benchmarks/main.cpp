@@ -6,6 +6,7 @@
 #include "benchmarks/intake.h"
 #include "benchmarks/measure.h"
 #include "benchmarks/plain_board.h"
+#include "benchmarks/storage.h"
 #include "benchmarks/typed_board.h"
 
 #include <algorithm>
@@ -81,16 +82,23 @@ int main(int argc, char** argv)
 try {
     const std::size_t pins = argc > 1 ? std::strtoull(argv[1], nullptr, 10) : 800'000;
     if (pins == 0)
-        throw std::runtime_error("usage: benchmarks [number of pins]");
+        throw std::runtime_error("usage: benchmarks [number of pins [store | intake | storage]]");
     const BoardPlan plan(pins);
     std::cout.precision(3);
     std::cout << plan.components.size() << " components, " << plan.nets.size() << " nets and " << plan.pins.size()
               << " pins, created in this order, the pins component by component; "
                  "the pins of a net are scattered over the board\n";
 
-    CompareBuilding(plan);
-    CompareIntake(plan);
-    CompareReading(plan);
+    // Reading comes last: it builds its boards in this process, which leaves free memory behind.
+    const std::string_view only = argc > 2 ? argv[2] : "";
+    if (only.empty() || only == "store")
+        CompareBuilding(plan);
+    if (only.empty() || only == "intake")
+        CompareIntake(plan);
+    if (only.empty() || only == "storage")
+        CompareStorage(plan);
+    if (only.empty() || only == "store")
+        CompareReading(plan);
 } catch (const std::exception& error) {
     std::cerr << error.what() << '\n';
     return 1;

@@ -20,6 +20,16 @@ double ResidentMegabytes()
     return double(resident) * double(sysconf(_SC_PAGESIZE)) / 1e6;
 }
 
+double PeakMegabytes()
+{
+    std::ifstream status("/proc/self/status");
+    double kibibytes = 0;
+    for (std::string word; status >> word;)
+        if (word == "VmHWM:")
+            status >> kibibytes;
+    return kibibytes * 1024 / 1e6;
+}
+
 } // namespace
 
 double Seconds(const std::function<void()>& work)
@@ -36,7 +46,7 @@ double Median(std::vector<double> samples)
     return *middle;
 }
 
-Cost MeasureApart(const std::function<void()>& make)
+Cost MeasureApart(const std::function<void()>& make, const std::function<void()>& prepare)
 {
     int ends[2];
     if (pipe(ends) != 0)
@@ -44,9 +54,10 @@ Cost MeasureApart(const std::function<void()>& make)
 
     const pid_t child = fork();
     if (child == 0) {
+        prepare();
         const double before = ResidentMegabytes();
         const double seconds = Seconds(make);
-        const Cost cost{seconds, ResidentMegabytes() - before};
+        const Cost cost{seconds, ResidentMegabytes() - before, PeakMegabytes() - before};
         _exit(write(ends[1], &cost, sizeof cost) == sizeof cost ? 0 : 1);
     }
 

@@ -10,22 +10,26 @@ double Median(std::vector<double> samples);
 struct Cost {
     double seconds;
     double megabytes; // of resident memory: counters of malloc would miss what a store takes from the system itself
+    double peakMegabytes;
 };
 
 // What it takes to make something that is then kept. It is made in a process of its own, where it finds no free memory
-// that something else has left.
-Cost MeasureApart(const std::function<void()>& make);
+// that something else has left. What is prepared there doesn't count.
+Cost MeasureApart(
+    const std::function<void()>& make, const std::function<void()>& prepare = [] {});
 
 using Samples = std::vector<double>;
 
 struct Costs {
     Samples time;
     Samples memory;
+    Samples peak;
 
     void Add(const Cost& cost)
     {
         time.push_back(cost.seconds);
         memory.push_back(cost.megabytes);
+        peak.push_back(cost.peakMegabytes);
     }
 };
 

@@ -9,15 +9,14 @@
 #include <vector>
 
 // The board as an ordinary program would hold it. The ratios compare with it.
-class PlainBoard {
-public:
+struct PlainBoard {
+    PlainBoard() = default;
     explicit PlainBoard(const BoardPlan& plan);
 
     // Both answer the sum of the UIDs of the components that they reach.
     std::int64_t Walk() const; // from each net over its pins to their components
     std::int64_t Find(const std::vector<qor_ns::SYS_String>& componentNames) const;
 
-private:
     struct Pin;
 
     struct Component {
@@ -44,10 +43,18 @@ private:
         std::unordered_map<std::int64_t, T*> byUid;
         std::unordered_map<std::string, T*> byName;
 
-        T* Add(const BoardPlan::Object& planned);
+        T* Add(const BoardPlan::Object& planned)
+        {
+            T* const object = objects.emplace_back(std::make_unique<T>()).get();
+            object->uid = planned.uid;
+            object->name = planned.name;
+            byUid[object->uid] = object;
+            byName[object->name] = object;
+            return object;
+        }
     };
 
-    Table<Component> m_components;
-    Table<Net> m_nets;
-    Table<Pin> m_pins;
+    Table<Component> components;
+    Table<Net> nets;
+    Table<Pin> pins;
 };

@@ -8,6 +8,8 @@ class TypedBoard {
 public:
     explicit TypedBoard(const BoardPlan& plan);
 
+    DVQ_Database& Design() { return m_design; }
+
 private:
     DVQ_Database m_design;
 };

@@ -25,7 +25,7 @@ Object* FirstOf(const Index<ByName>::Bearers& bearers, const Relation& relation,
 Object* ChildNames::Find(const Relation& relation, const Object& parent, int type, std::string_view name)
 {
     Index<ByName>& names = parent.In().Of(type)->Names();
-    Object* const found = names.Find(TextKey(name));
+    Object* const found = names.Find(name);
     if (!found)
         return nullptr;
     const auto* const sharing = names.SharedBy(*found);

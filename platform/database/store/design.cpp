@@ -1,5 +1,7 @@
 #include "platform/database/store/design.h"
 
+#include "platform/database/store/read_ahead.h"
+
 #include <algorithm>
 
 namespace qor_ns::SDBAIF {
@@ -100,7 +102,7 @@ void Design::TellOfChange(iDBObject* changed)
 iDBObject* Design::GetByUID(const DBUID* type, std::int64_t uid) const
 {
     Population* const population = Of(type);
-    return population ? population->UIDs().Find(UIDKey64(uid)) : nullptr;
+    return population ? ReadAhead::Around(population->UIDs().Find(uid)) : nullptr;
 }
 
 bool Design::GetNextUID(const DBUID* type, std::int64_t& uid)
@@ -181,7 +183,7 @@ iDBObject* Design::GetChild(const DBUID* type, std::int64_t position) const
 iDBObject* Design::GetByName(const DBUID* type, const char* name) const
 {
     Population* const population = Of(type);
-    return population && name && *name ? population->Names().Find(TextKey(name)) : nullptr;
+    return population && name && *name ? ReadAhead::Around(population->Names().Find(name)) : nullptr;
 }
 
 } // namespace qor_ns::SDBAIF

@@ -2,8 +2,6 @@
 
 #include "platform/database/store/population.h"
 
-#include <bit>
-
 namespace qor_ns::SDBAIF {
 
 bool CreatedBefore::operator()(Space::Number a, Space::Number b) const
@@ -13,38 +11,22 @@ bool CreatedBefore::operator()(Space::Number a, Space::Number b) const
     return pageOfA == pageOfB ? a < b : pageOfA < pageOfB;
 }
 
-template <class By> inline typename Index<By>::Tag Index<By>::TagOf(std::uint64_t hash)
-{
-    const std::uint8_t bits = std::uint8_t(hash >> 56);
-    return Tag(bits < FirstHash ? bits + FirstHash : bits);
-}
-
-template <class By> inline std::uint64_t Index<By>::Group::With(Tag tag) const
-{
-    constexpr std::uint64_t ones = 0x0101010101010101;
-    std::uint64_t others;
-    std::memcpy(&others, tags, sizeof others);
-    others ^= ones * tag;
-    return (others - ones) & ~others & ones << 7;
-}
-
 template <class By> template <class Visit> inline void Index<By>::ForGroups(const Key& key, Visit visit) const
 {
     const std::size_t mask = m_groupCount - 1;
-    std::size_t group = By::Start(key) / Group::Slots & mask;
-    for (std::size_t next = key.Hash() >> 32 & mask; !visit(m_groups[group]); next = (next + 1) & mask)
-        group = next;
+    Group* group = &FirstGroup(key);
+    for (std::size_t next = key.Hash() >> 32 & mask; !visit(*group); next = (next + 1) & mask)
+        group = &m_groups[next];
 }
 
 template <class By> inline typename Index<By>::Slot Index<By>::SlotOf(const Key& key) const
 {
     const Tag tag = TagOf(key.Hash());
-    const FieldKey field = By::FieldOf(m_type);
     Slot slot{nullptr, 0};
     ForGroups(key, [&](Group& group) {
         for (std::uint64_t same = group.With(tag); same; same &= same - 1) {
             const int place = std::countr_zero(same) / 8;
-            if (key.Is(*Object::At(group.numbers[place])->template Find<typename By::Stored>(field))) {
+            if (key.Is(KeyIn(*Space::At<Object>(group.numbers[place])))) {
                 slot = {&group, place};
                 return true;
             }
@@ -54,11 +36,11 @@ template <class By> inline typename Index<By>::Slot Index<By>::SlotOf(const Key&
     return slot;
 }
 
-template <class By> Object* Index<By>::Find(const Key& key)
+template <class By> Object* Index<By>::Search(Value value)
 {
     if (!m_groupCount)
         Build();
-    const auto [group, place] = SlotOf(key);
+    const auto [group, place] = SlotOf(Key(value));
     return group ? Object::At(group->numbers[place]) : nullptr;
 }
 
@@ -81,13 +63,13 @@ template <class By> void Index<By>::Build()
             Object::At(bearer)->Mark(By::Shared, false);
     m_shared.clear();
     for (Object* object = m_population.First(); object; object = m_population.Next(*object))
-        if (KeyIn(*object))
+        if (HasKey(*object))
             Place(*object);
 }
 
 template <class By> void Index<By>::Insert(Object& object)
 {
-    if (!m_groupCount || !KeyIn(object))
+    if (!m_groupCount || !HasKey(object))
         return;
     if ((m_taken + 1) * 8 > m_groupCount * Group::Slots * 7)
         Build(); // finds the new object too
@@ -97,7 +79,7 @@ template <class By> void Index<By>::Insert(Object& object)
 
 template <class By> void Index<By>::Place(Object& object)
 {
-    const Key key = By::KeyOf(*KeyIn(object));
+    const Key key(KeyIn(object).Get());
     if (const Slot slot = SlotOf(key); slot.group) {
         Space::Number& found = slot.group->numbers[slot.place];
         auto shared = m_shared.extract(found);
@@ -127,9 +109,9 @@ template <class By> void Index<By>::Place(Object& object)
 
 template <class By> void Index<By>::Remove(Object& object)
 {
-    if (!m_groupCount || !KeyIn(object))
+    if (!m_groupCount || !HasKey(object))
         return;
-    const auto [group, place] = SlotOf(By::KeyOf(*KeyIn(object)));
+    const auto [group, place] = SlotOf(Key(KeyIn(object).Get()));
     if (!object.Is(By::Shared)) {
         group->tags[place] = Removed;
         return;

@@ -3,6 +3,7 @@
 #include "platform/database/store/object.h"
 #include "platform/database/store/text.h"
 
+#include <bit>
 #include <memory>
 #include <set>
 #include <unordered_map>
@@ -16,14 +17,16 @@ struct CreatedBefore {
 
 // What an index finds objects by, and which of several bearers of one key it answers.
 struct ByName {
+    using Value = std::string_view;
     using Key = TextKey;
     using Stored = StoredText;
     static constexpr Object::State Shared = Object::SharesName;
     static constexpr bool FindsFirst = true;
 
-    static FieldKey FieldOf(int type) { return {Schema::Of(type).nameProperty, Role::Value}; }
+    static std::size_t OffsetIn(const Layout& layout) { return layout.NameOffset(); }
     static bool IsKey(const Stored& name) { return !name.Get().empty(); }
-    static Key KeyOf(const Stored& name) { return Key(name.Get()); }
+    // Whether it is hashed and compared without a call.
+    static bool IsShort(Value name) { return name.size() <= StoredText::MaxShort; }
     static std::uint64_t Start(const Key& name) { return name.Hash(); }
 };
 
@@ -57,14 +60,15 @@ private:
 };
 
 struct ByUID {
+    using Value = std::int64_t;
     using Key = UIDKey64;
     using Stored = StoredUID;
     static constexpr Object::State Shared = Object::SharesUID;
     static constexpr bool FindsFirst = false;
 
-    static FieldKey FieldOf(int) { return UIDKey; }
+    static std::size_t OffsetIn(const Layout& layout) { return layout.UIDOffset(); }
     static bool IsKey(const Stored&) { return true; }
-    static Key KeyOf(const Stored& uid) { return Key(uid.Get()); }
+    static bool IsShort(Value) { return true; }
     // UIDs are mostly given out one by one: neighbours then lie side by side, and none collide.
     static std::uint64_t Start(const Key& uid) { return std::uint64_t(uid.Get()); }
 };
@@ -75,12 +79,12 @@ struct ByUID {
 // It is made at the first search, when the number of objects is mostly known.
 template <class By> class Index {
 public:
-    using Key = typename By::Key;
+    using Value = typename By::Value;
     using Bearers = std::set<Space::Number, CreatedBefore>;
 
-    Index(const Population& population, int type) : m_population(population), m_type(type) {}
+    explicit Index(const Population& population) : m_population(population) {}
 
-    Object* Find(const Key& key);
+    Object* Find(Value value);
     // All bearers of the key where there are several, else null. Found by the one that Find answers.
     const Bearers* SharedBy(const Object& found) const;
 
@@ -89,6 +93,8 @@ public:
     void Remove(Object& object);
 
 private:
+    using Key = typename By::Key;
+
     enum Tag : std::uint8_t { Free, Removed, FirstHash };
 
     // Tags and numbers lie side by side; the eight tags are compared in one step.
@@ -107,25 +113,60 @@ private:
     };
 
     static Tag TagOf(std::uint64_t hash);
+    Group& FirstGroup(const Key& key) const { return m_groups[By::Start(key) / Group::Slots & (m_groupCount - 1)]; }
     // Calls visit(group) until it answers true. The first group is the key's own; from there on the hash decides.
     template <class Visit> void ForGroups(const Key& key, Visit visit) const;
     Slot SlotOf(const Key& key) const;
-    // Null for an object without a key.
-    const typename By::Stored* KeyIn(const Object& object) const
+    // Answers as Find does, in all cases.
+    Object* Search(Value value);
+    // Only of an object that has one.
+    static const typename By::Stored& KeyIn(const Object& object)
     {
-        const auto* const stored = object.Find<typename By::Stored>(By::FieldOf(m_type));
-        return stored && By::IsKey(*stored) ? stored : nullptr;
+        return *reinterpret_cast<const typename By::Stored*>(object.Body() + By::OffsetIn(object.Fields()));
     }
+    static bool HasKey(const Object& object) { return By::OffsetIn(object.Fields()) && By::IsKey(KeyIn(object)); }
     void Build();
     void Place(Object& object);
 
     const Population& m_population;
-    int m_type;
     std::size_t m_groupCount = 0; // a power of two; 0 until the first search
     std::size_t m_taken = 0;      // slots, removed ones included
     std::unique_ptr<Group[]> m_groups;
     std::unordered_map<Space::Number, Bearers> m_shared; // by the bearer that stands in the table
 };
+
+template <class By> inline typename Index<By>::Tag Index<By>::TagOf(std::uint64_t hash)
+{
+    const std::uint8_t bits = std::uint8_t(hash >> 56);
+    return Tag(bits < FirstHash ? bits + FirstHash : bits);
+}
+
+template <class By> inline std::uint64_t Index<By>::Group::With(Tag tag) const
+{
+    constexpr std::uint64_t ones = 0x0101010101010101;
+    std::uint64_t others;
+    std::memcpy(&others, tags, sizeof others);
+    others ^= ones * tag;
+    return (others - ones) & ~others & ones << 7;
+}
+
+// Nearly every search is decided by the first group and the first object in it that has the tag. That way has no loop
+// and no call: the fewer its steps, the more searches the processor has under way while they wait for memory.
+template <class By> inline Object* Index<By>::Find(Value value)
+{
+    if (m_groupCount && By::IsShort(value)) [[likely]] {
+        const Key key(value);
+        const Group& group = FirstGroup(key);
+        if (const std::uint64_t same = group.With(TagOf(key.Hash()))) {
+            Object* const object = Space::At<Object>(group.numbers[unsigned(std::countr_zero(same)) / 8]);
+            if (key.Is(KeyIn(*object))) [[likely]]
+                return object;
+        } else if (group.With(Free)) {
+            return nullptr;
+        }
+    }
+    return Search(value);
+}
 
 extern template class Index<ByName>;
 extern template class Index<ByUID>;

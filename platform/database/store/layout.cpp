@@ -1,5 +1,7 @@
 #include "platform/database/store/layout.h"
 
+#include "platform/database/store/schema.h"
+
 #include <cstring>
 #include <mutex>
 #include <new>
@@ -42,7 +44,8 @@ Layout::Layout(int type) : m_type(type), m_mask(SmallestMask)
 
 Layout::Layout(const Layout& other, std::uint32_t mask, bool own)
     : m_type(other.m_type), m_mask(mask), m_bodySize(other.m_bodySize), m_flagCount(other.m_flagCount),
-      m_flagWord(other.m_flagWord), m_parentCount(other.m_parentCount), m_own(own)
+      m_flagWord(other.m_flagWord), m_uid(other.m_uid), m_name(other.m_name), m_parentCount(other.m_parentCount),
+      m_own(own)
 {
     std::memcpy(m_parents, other.m_parents, sizeof m_parents);
     std::memset(static_cast<void*>(Fields()), 0, (m_mask + 1) * sizeof(Field));
@@ -68,6 +71,10 @@ void Layout::Add(FieldKey key, Kind kind)
         if (!present && key.Index())
             Place({{key.Id(), Role::Flags}, 0, flags, Kind::None});
     }
+    if (key == UIDKey)
+        m_uid = m_bodySize;
+    if (key == FieldKey(Schema::Of(m_type).nameProperty, Role::Value))
+        m_name = m_bodySize;
     if (kind == Kind::Parent && m_parentCount < MaxParents)
         m_parents[m_parentCount++] = m_bodySize;
     Place({key, m_bodySize, flags, kind});

@@ -113,6 +113,10 @@ public:
                 visit(Fields()[i]);
     }
 
+    // Where the UID and the name lie, or 0 without them: a value comes after its flags.
+    std::uint16_t UIDOffset() const { return m_uid; }
+    std::uint16_t NameOffset() const { return m_name; }
+
     // Where the links to the first parents lie.
     static constexpr int MaxParents = 4;
     int ParentCount() const { return m_parentCount; }
@@ -143,6 +147,8 @@ private:
     std::uint16_t m_bodySize = 0;
     std::uint16_t m_flagCount = 0;
     std::uint16_t m_flagWord = 0; // where the last flags lie
+    std::uint16_t m_uid = 0;
+    std::uint16_t m_name = 0;
     std::uint16_t m_parents[MaxParents] = {};
     std::uint8_t m_parentCount = 0;
     bool m_own = false;

@@ -76,10 +76,11 @@ iDatabase* Object::GetDatabase() const
 
 bool Object::GetUID(std::int64_t& uid) const
 {
-    const char* const value = Find<char>(UIDKey);
-    if (value)
-        std::memcpy(&uid, value, sizeof uid);
-    return value;
+    const std::size_t offset = Fields().UIDOffset();
+    if (!offset)
+        return false;
+    std::memcpy(&uid, Body() + offset, sizeof uid);
+    return true;
 }
 
 bool Object::SetUID(std::int64_t uid)
@@ -98,8 +99,8 @@ bool Object::SetUID(std::int64_t uid)
 
 std::string_view Object::Name() const
 {
-    const StoredText* const name = Find<StoredText>(ByName::FieldOf(Type().Type()));
-    return name ? name->Get() : std::string_view();
+    const std::size_t offset = Fields().NameOffset();
+    return offset ? reinterpret_cast<const StoredText*>(Body() + offset)->Get() : std::string_view();
 }
 
 void Object::GetName(SYS_String& name) const

@@ -12,9 +12,6 @@ namespace qor_ns::SDBAIF {
 class Design;
 class Population;
 
-constexpr FieldKey UIDKey(UIDID, Role::Value);
-constexpr FieldKey ShapeKey(GeometryID, Role::Value);
-
 // The list of a parent's children in one relation, as it lies in the parent. See children.h.
 struct ChildList {
     Space::Number list; // the only child itself, or a block

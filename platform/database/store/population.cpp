@@ -21,7 +21,7 @@ static_assert(sizeof(DeadObject) <= sizeof(Object));
 } // namespace
 
 Population::Population(Design& design, int type)
-    : m_design(design), m_type(type), m_empty(Layout::Empty(type)), m_names(*this, type), m_uids(*this, type)
+    : m_design(design), m_type(type), m_empty(Layout::Empty(type)), m_names(*this), m_uids(*this)
 {
 }
 
@@ -161,7 +161,7 @@ Object* Population::Previous(const Object& object) const
 
 std::int64_t Population::NextUID()
 {
-    while (m_uids.Find(UIDKey64(m_nextUID)))
+    while (m_uids.Find(m_nextUID))
         ++m_nextUID;
     return m_nextUID++;
 }

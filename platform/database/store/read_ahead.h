@@ -3,8 +3,8 @@
 #include "platform/database/store/children.h"
 #include "platform/database/store/population.h"
 
-// Fetches what a walk will look at next: a walk from parent to parent and from child to child would otherwise wait for
-// memory at each step. Nothing depends on it but speed.
+// Fetches what will be looked at next: a walk from parent to parent and from child to child, or a run of lookups, would
+// otherwise wait for memory at each step. Nothing depends on it but speed.
 namespace qor_ns::SDBAIF::ReadAhead {
 
 // A compiler would drop the calls of a function that only prefetches; an assembly statement it must keep.
@@ -19,6 +19,17 @@ inline void FetchObject(const void* object)
 {
     Fetch(object);
     Fetch(static_cast<const char*>(object) + 40);
+}
+
+// A lookup has found the object, or none. Whoever resolves a list of names or UIDs will come to its neighbours too, in
+// whatever order, and they arrive during the one wait for this object.
+inline Object* Around(Object* found)
+{
+    constexpr std::uintptr_t Line = 64, Stretch = 4 * Line;
+    if (found)
+        for (std::uintptr_t line = 0; line < Stretch; line += Line)
+            Fetch(reinterpret_cast<const char*>(reinterpret_cast<std::uintptr_t>(found) & ~(Stretch - 1)) + line);
+    return found;
 }
 
 // What the child, which has been fetched, belongs to.

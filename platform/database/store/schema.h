@@ -10,6 +10,9 @@ namespace qor_ns::SDBAIF {
 // The database's own ids, as far as code needs their numbers.
 enum OwnID { LockedID = 1, InheritedID, ChangedID, ModifiedID, UIDID, GeometryID };
 
+constexpr FieldKey UIDKey(UIDID, Role::Value);
+constexpr FieldKey ShapeKey(GeometryID, Role::Value);
+
 // How objects keep a relation. One that is joined with another is kept as that one.
 struct RelationForm {
     bool joined;

@@ -41,6 +41,35 @@ TEST_F(Names, AreFoundWhateverTheirLength)
     EXPECT_EQ(nullptr, design->GetByName(nullptr, "a"));
 }
 
+// Each set of values gives another layout, in the end one for each object, and many bodies outgrow their room.
+TEST_F(Names, AndUIDsAreFoundWhereverTheyLieInTheObject)
+{
+    constexpr int valueCount = 12, count = 1 << valueCount;
+    const DBUID via = Number("Via"), viaName = Number("Via\nName"), drill = Number("Via\nDrill");
+    Objects vias;
+    for (int i = 0; i < count; ++i) {
+        const SYS_String name = std::to_string(i);
+        ASSERT_EQ(nullptr, design->GetByName(&via, name.c_str()));
+        ASSERT_EQ(nullptr, design->GetByUID(&via, i));
+        iDBObject* const object = vias.emplace_back(design->Create(&via));
+        for (int step = 0; step < valueCount; ++step) {
+            if (step == i % 11)
+                object->SetProp(&viaName, name);
+            if (step == i % 7)
+                object->SetUID(i);
+            if (i >> step & 1)
+                object->SetProp(&drill, 0.3, step);
+        }
+        object->SetProp(&viaName, "second", 1);
+    }
+    for (int i = 0; i < count; ++i) {
+        ASSERT_EQ(std::to_string(i), NameOf(vias[i]));
+        ASSERT_EQ(vias[i], design->GetByName(&via, std::to_string(i).c_str())) << i;
+        ASSERT_EQ(vias[i], design->GetByUID(&via, i)) << i;
+    }
+    EXPECT_EQ(nullptr, design->GetByName(&via, "second")) << "only the first value is the name";
+}
+
 // Both ways of searching would take minutes if they looked at the equal names one by one.
 TEST_F(Names, OfManyEqualsLeadToTheFirst)
 {

@@ -25,9 +25,7 @@ Numbered Split(std::string_view text)
 
 std::int64_t NameNumbers::LowestFree(Index<ByName>& names, const std::string& name, const Object& object)
 {
-    const auto bearerOf = [&](std::int64_t number) {
-        return names.Find(TextKey(name + "_(" + std::to_string(number) + ")"));
-    };
+    const auto bearerOf = [&](std::int64_t number) { return names.Find(name + "_(" + std::to_string(number) + ")"); };
     Run fresh;
     const auto known = m_runs.find(name);
     Run& run = known == m_runs.end() ? fresh : known->second;

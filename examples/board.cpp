@@ -1,11 +1,14 @@
 // Receives a small board through the exchange callbacks and prints it as a tree of objects and of what is set on them.
+// Then saves it to a file, loads it back, and compares the two.
 
 #include "core/exchange_database.h"
+#include "platform/core/storage_tree.h"
 #include "schema/board/BeoLayer.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
 
 #include <iostream>
+#include <sstream>
 
 using namespace qor_ns;
 
@@ -76,32 +79,67 @@ SCC_SharedPointer<SCC_StdProperty> Shown(SCC_PropNode& node)
     return property;
 }
 
-template <class Object> void Print(const Object& object, const std::string& indent = "")
+template <class Object> void Print(std::ostream& out, const Object& object, const std::string& indent = "")
 {
-    std::cout << indent << object.GetTypeTitle() << ' ' << object.GetName() << '\n';
+    out << indent << object.GetTypeTitle() << ' ' << object.GetName() << '\n';
     for (SCC_PropNode* node : Object::GetPropList()->GetChildren()) {
         const auto property = Shown(*node);
         SCC_Variant value;
         property->GetValue(object.GetHandle(), value);
         if (node->GetName() != "Type" && SYS_String(value) != "0" && !property->HasDefaultValue(object.GetHandle()))
-            std::cout << indent << "  " << node->GetName() << ": " << SYS_String(value) << '\n';
+            out << indent << "  " << node->GetName() << ": " << SYS_String(value) << '\n';
     }
+}
+
+std::string Describe(const DVQ_Database& design)
+{
+    std::ostringstream out;
+    for (DVQ_BeoLayer layer; layer.GetNext(&design);)
+        Print(out, layer);
+    for (DVQ_BeoNet net; net.GetNext(&design);) {
+        Print(out, net);
+        for (DVQ_BeoPin pin; net.GetNextBeoPin(&pin);)
+            Print(out, pin, "  ");
+    }
+    return out.str();
+}
+
+void Save(DVQ_Database& design, const char* path)
+{
+    SCL::cStorageTree tree;
+    design.Save(tree.GetRoot(), false);
+    if (!tree.Save(path))
+        throw std::runtime_error(tree.GetError());
+}
+
+void Load(DVQ_Database& design, const char* path)
+{
+    SCL::cStorageTree tree;
+    if (!tree.Load(path))
+        throw std::runtime_error(tree.GetError());
+    design.OnStartLoad(); // makes the layers that shapes lie on
+    design.Load(tree.GetRoot());
 }
 
 } // namespace
 
-int main()
-{
-    DVQ_Database design(SDBAIF::CreateDatabase().get());
-    design.OnStartLoad();
-    SendBoard(design);
-    design.OnEndLoad();
+int main(int argc, char** argv)
+try {
+    const char* const path = argc > 1 ? argv[1] : "board.xml";
 
-    for (DVQ_BeoLayer layer; layer.GetNext(&design);)
-        Print(layer);
-    for (DVQ_BeoNet net; net.GetNext(&design);) {
-        Print(net);
-        for (DVQ_BeoPin pin; net.GetNextBeoPin(&pin);)
-            Print(pin, "  ");
-    }
+    DVQ_Database received(SDBAIF::CreateDatabase().get());
+    received.OnStartLoad();
+    SendBoard(received);
+    received.OnEndLoad();
+    std::cout << Describe(received);
+
+    Save(received, path);
+    DVQ_Database loaded(SDBAIF::CreateDatabase().get());
+    Load(loaded, path);
+    if (Describe(loaded) != Describe(received))
+        throw std::runtime_error("The board that was loaded differs:\n" + Describe(loaded));
+    std::cout << "\nSaved to " << path << " and loaded back: the two boards are equal.\n";
+} catch (const std::exception& error) {
+    std::cerr << error.what() << '\n';
+    return 1;
 }

@@ -67,6 +67,8 @@ TEST(WrongSchema, IsRefusedWithPlaceAndReason)
         {"Pin", "type Pin\nparent Test", "2: no relation 'Test.Pin' holds 'Pin'"},
         {"Pin", "type Pin\nparent Test relation=Test.Net", "2: no relation 'Test.Net' holds 'Pin'"},
         {"Pin", "type Pin\nparent Holder anytype=Pins", "2: no relation 'Pins' holds 'Pin'"},
+        {"Pin", "type Pin\nproperty Side enum:ESide range=1-9", "2: '1-9' is no range"},
+        {"Pin", "type Pin\nproperty Side enum:ESide implies=Layer", "2: there is no item 'Layer'"},
         {"Pin", "type Pin\nproperty Name text qualified=Net", "2: there is no parent line for 'Net'"},
         {"Pin", "type Pin\noverrides OnAddObject\nrule DVQLoader::OnEndLoad: does nothing",
          "2: 'OnAddObject' has no rule"},

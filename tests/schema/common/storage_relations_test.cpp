@@ -1,0 +1,143 @@
+#include "schema/analysis/ElecNet.h"
+#include "schema/analysis/ElecNetDiffPair.h"
+#include "schema/analysis/PinPair.h"
+#include "schema/board/BeoDiffPair.h"
+#include "schema/board/BeoNet.h"
+#include "schema/board/BeoNetClass.h"
+#include "schema/board/BeoPin.h"
+#include "schema/general/GoAttribute.h"
+#include "tests/schema/documents.h"
+
+using namespace documents;
+
+using StoredParents = Documents;
+using StoredLinks = Documents;
+
+TEST_F(StoredParents, AreThoseOfTheItemThatIsNamed)
+{
+    const Lines classes = {"BeoNetClass/C/Name=Renamed", "BeoNetClass/C\n2/Name=C"};
+    const struct {
+        Lines inherited, own;
+        const char* parent;
+    } cases[] = {
+        {{"PhysicalNet/N/BeoNetClass=C"}, {}, "Renamed"},
+        {{"PhysicalNet/N/BeoNetClass=C item=C\n2"}, {}, "C"},
+        {{"PhysicalNet/N/BeoNetClass=C item=C\n2"}, {"PhysicalNet/N/BeoNetClass=C"}, "Renamed"},
+        {{"PhysicalNet/N/BeoNetClass=C"}, {"PhysicalNet/N/BeoNetClass="}, ""},
+        {{"PhysicalNet/N/BeoNetClass=Missing"}, {}, "Missing"},
+        {{"BeoNetClass/D", "PhysicalNet/N/BeoNetClass=D"}, {"BeoNetClass/D deleted=1"}, ""},
+    };
+    for (const auto& [inherited, own, parent] : cases)
+        for (const bool parentsFirst : {false, true}) {
+            SCOPED_TRACE(testing::PrintToString(inherited) + testing::PrintToString(own));
+            Forget();
+            Lines farther = inherited, nearer = own;
+            farther.insert(parentsFirst ? farther.begin() : farther.end(), classes.begin(), classes.end());
+            if (parentsFirst)
+                nearer.insert(nearer.begin(), "BeoNetClass");
+            Load({farther, nearer});
+            DVQ_BeoNetClass found;
+            EXPECT_EQ(*parent != 0, Get<DVQ_BeoNet>("N").GetBeoNetClass(&found));
+            EXPECT_EQ(parent, found.GetName());
+            EXPECT_EQ(parent == std::string("Missing") ? 3 : 2, DVQ_BeoNetClass::GetCount(design.get()));
+        }
+}
+
+TEST_F(StoredParents, ThatWereRemovedAreWrittenEmptyByBothKindsOfSave)
+{
+    LoadInherited({"PhysicalNet/N/BeoNetClass=C", "PhysicalNet/Never", "GoAttribute/A/Parent=N type=PhysicalNet"});
+    auto net = Get<DVQ_BeoNet>("N");
+    auto attribute = Get<DVQ_GoAttribute>("A");
+    Get<DVQ_BeoNetClass>("C").ExcludeBeoNet(net);
+    net.ExcludeGoAttribute(attribute);
+    const Lines removed = {"PhysicalNet/N/BeoNetClass=", "GoAttribute/A/Parent="};
+    EXPECT_EQ(removed, SaveModified("/(BeoNetClass|Parent)$"));
+    EXPECT_EQ(removed, SaveAll("/(BeoNetClass|Parent)$"));
+}
+
+TEST_F(StoredParents, WithoutANameKeepTheirChildren)
+{
+    auto net = Make<DVQ_BeoNet>("N");
+    auto netClass = Make<DVQ_BeoNetClass>("");
+    auto pair = Make<DVQ_BeoDiffPair>("");
+    netClass.IncludeBeoNet(net);
+    pair.IncludeBeoNet(net);
+    EXPECT_EQ((Lines{"PhysicalNet/N/BeoNetClass=", "PhysicalNet/N/BeoDiffPair whole=1"}),
+              SaveAll("BeoNetClass|BeoDiff"));
+    design->Load(tree.GetRoot());
+    EXPECT_EQ(1, netClass.GetBeoNetCount());
+    EXPECT_EQ(1, pair.GetBeoNetCount());
+}
+
+TEST_F(StoredParents, OfAnUnknownOrNamelessTypeChangeNothing)
+{
+    Load({{"GoAttribute/A/Parent=N type=PhysicalNet"}});
+    for (const std::string type : {"NoSuchType", "BeoNet", "FeoInstancePin", "PhysicalNet\nName", ""}) {
+        Load({{"GoAttribute/A/Parent=X type=" + type}});
+        EXPECT_EQ(Lines{"GoAttribute/A/Parent=N type=PhysicalNet"}, SaveAll("^GoAttribute/A/Parent$")) << type;
+    }
+    sdb::DBUID unknown{"NoSuchType"};
+    EXPECT_FALSE(design->InitID(&unknown, false));
+    EXPECT_EQ(0, design->GetCount(&SDB_Database::DBUID_FeoInstancePin));
+}
+
+TEST_F(StoredParents, InASharedRelationFollowTheFirstWithTheirPositions)
+{
+    LoadInherited({"BeoPin/1/PinPair=A end=1 whole=1", "BeoPin/1/PinPair/B end=0", "BeoPin/1/PinPair/C end=1"});
+    auto pin = Get<DVQ_BeoPin>("1");
+    Get<DVQ_PinPair>("A").ExcludeBeoPin(pin);
+    Make<DVQ_PinPair>("D").IncludeBeoPin(pin, 3);
+    const Lines expected = {"BeoPin/1/PinPair=B end=0 whole=1", "BeoPin/1/PinPair/C end=1", "BeoPin/1/PinPair/D end=3"};
+    EXPECT_EQ(expected, SaveModified("^BeoPin/1/PinPair"));
+
+    Get<DVQ_PinPair>("B").ExcludeBeoPin(pin);
+    Get<DVQ_PinPair>("A").IncludeBeoPin(pin, 0);
+    design->Load(tree.GetRoot());
+    EXPECT_EQ(expected, SaveAll("^BeoPin/1/PinPair"));
+}
+
+TEST_F(StoredParents, TellTheRealPositionOfAnElectricalNet)
+{
+    auto net = Make<DVQ_ElecNet>("E");
+    Make<DVQ_ElecNetDiffPair>("P").IncludeNet(net, 2);
+    SaveAll();
+    Reload();
+    EXPECT_EQ(Lines{"ElectricalNet/E/DiffPair=P end=2"}, SaveAll("/DiffPair$"));
+}
+
+TEST_F(StoredLinks, AreExactlyThoseOfAWholeListAndOtherwiseOnlyAdded)
+{
+    const std::string list = "PhysicalNet/N/BeoDiffPair";
+    const struct {
+        std::vector<Lines> documents;
+        std::string pairs; // the net is in A and B before
+    } cases[] = {
+        {{{list + "/B", list + "/C"}}, "ABC"},
+        {{{list + " whole=1", list + "/B", list + "/C"}}, "BC"},
+        {{{list + " whole=1", list + "/C", list + "/D"}, {list + " whole=1", list + "/D"}}, "D"},
+        {{{list + " whole=1", list + "/C"}, {list + "/D"}}, "CD"},
+        {{{list + "/C"}, {list + " whole=1"}}, ""},
+    };
+    for (const auto& [documents, pairs] : cases) {
+        Forget();
+        Load({{list + "/A", list + "/B"}});
+        Load(documents);
+        Lines expected;
+        for (const char pair : pairs)
+            expected.push_back(list + "/" + pair);
+        EXPECT_EQ(std::ssize(pairs), Get<DVQ_BeoNet>("N").GetBeoDiffPairCount()) << pairs;
+        EXPECT_EQ(expected, SaveAll("/BeoDiffPair/"));
+    }
+}
+
+TEST_F(StoredLinks, NameTheItemsOfTheirOtherEndsAlsoWhereTheyAreInherited)
+{
+    LoadInherited({"PhysicalNet/N/BeoDiffPair/Kept", "PhysicalNet/N/BeoDiffPair/Left", "BeoDiffPair/Kept"});
+    auto net = Get<DVQ_BeoNet>("N");
+    Get<DVQ_BeoDiffPair>("Left").ExcludeBeoNet(net);
+    Get<DVQ_BeoDiffPair>("Kept").SetName("Renamed");
+    Make<DVQ_BeoDiffPair>("Kept", 5).IncludeBeoNet(net);
+    EXPECT_EQ((Lines{"PhysicalNet/N/BeoDiffPair whole=1", "PhysicalNet/N/BeoDiffPair/Kept",
+                     "PhysicalNet/N/BeoDiffPair/Kept\n5"}),
+              SaveModified("/BeoDiffPair"));
+}

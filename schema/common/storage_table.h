@@ -39,7 +39,7 @@ public:
     const PropertyFacts* const name; // null where there is none
     const bool isFoundByName;        // objects of other types don't come back
     std::vector<Entry> entries;
-    // Of a link type with a section: what the lists of links say of each one.
+    // Where the objects are links: what a list of them says of each one.
     std::vector<const PropertyFacts*> linkValues;
 };
 

@@ -273,7 +273,8 @@ void StorageNodes::Add(StorageChildren& children, StorageNode* child)
     child->m_previous = children.last;
     (children.last ? children.last->m_next : children.first) = child;
     children.last = child;
-    ++children.count;
+    if (++children.count <= Few)
+        return;
     if (const auto names = m_names.find(&children); names != m_names.end())
         names->second.emplace(child->Name(), child);
 }

@@ -109,7 +109,8 @@ public:
 private:
     friend class StorageNode;
     using Names = std::unordered_map<std::string_view, StorageNode*>;
-    static constexpr std::size_t Few = 32; // so many children are searched without an index
+    // So many children are searched without an index, or each object with many properties would get one.
+    static constexpr std::size_t Few = 64;
 
     void EndWalks();
     void LeaveInWalks(const StorageNode* node);

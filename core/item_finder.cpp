@@ -12,14 +12,6 @@ namespace sdb {
 
 namespace {
 
-// The name by which the database finds the object.
-SYS_String IndexedName(const iDBObject& object)
-{
-    SYS_String name;
-    object.GetName(name);
-    return name;
-}
-
 bool IsClaimed(const iDBObject& object, iStorageItem* section)
 {
     const SYS_String item = LoadedItemName(object);
@@ -108,7 +100,7 @@ iDBObject* ItemFinder::Find(const TypeFacts& type, iStorageItem& item)
     const iStorageItem* const uidItem = item.GetChild("-UID");
     if (const auto uid = uidItem ? ReadUID(*uidItem) : std::nullopt)
         if (iDBObject* object = m_database->GetByUID(type.id, *uid))
-            if (IndexedName(*object) == name && !IsClaimed(*object, section))
+            if (StoredName(*object) == name && !IsClaimed(*object, section))
                 return object;
     if (IsMarked(item.ViewName()))
         return nullptr;
@@ -122,11 +114,11 @@ iDBObject* ItemFinder::NextUnclaimed(const TypeFacts& type, const SYS_String& na
         unclaimed.emplace();
         for (iDBObject* object = m_database->GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
             if (!IsClaimed(*object, section))
-                unclaimed->emplace(IndexedName(*object), object);
+                unclaimed->emplace(StoredName(*object), object);
     }
     auto next = unclaimed->lower_bound(name);
     for (; next != unclaimed->end() && next->first == name; next = unclaimed->erase(next))
-        if (IndexedName(*next->second) == name && !IsClaimed(*next->second, section))
+        if (StoredName(*next->second) == name && !IsClaimed(*next->second, section))
             return next->second;
     return nullptr;
 }

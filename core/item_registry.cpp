@@ -98,7 +98,7 @@ void ItemRegistry::OnDeleted(const iDBObject& object)
     object.GetFlag(&DBUID_Inherited, WholeObject, isInherited);
     SYS_String item = ItemName(object);
     if (isInherited && item.empty())
-        object.GetName(item);
+        item = StoredName(object);
     if (item.empty())
         return;
     Gone& gone = m_gone[object.GetTypeID()->key];

@@ -29,6 +29,13 @@ bool Show(cHandle* handle, iDBObject* object)
 
 } // namespace
 
+SYS_String StoredName(const iDBObject& object)
+{
+    SYS_String name;
+    object.GetName(name);
+    return name;
+}
+
 iDBObject* Link(const Links& links, iDBObject& object, iDBObject& other)
 {
     iDBObject* const link = object.GetDatabase()->Create(&links.type);

@@ -22,6 +22,9 @@ struct Links {
     const DBUID& type;
 };
 
+// The name by which the database finds the object, whatever its concrete handle answers.
+SYS_String StoredName(const iDBObject& object);
+
 // Makes the link object between two objects.
 iDBObject* Link(const Links& links, iDBObject& object, iDBObject& other);
 

@@ -6,13 +6,6 @@ namespace sdb {
 
 namespace {
 
-SYS_String NameOf(const iDBObject& object)
-{
-    SYS_String name;
-    object.GetName(name);
-    return name;
-}
-
 // A parent without a name has nothing that a name could begin with.
 bool BeginsWithName(const SYS_String& name, const SYS_String& parent)
 {
@@ -28,7 +21,7 @@ int Handle::SetQualifiedName(const DBUID& property, const DBUID& relation, const
         return 1;
     SYS_String full = name;
     if (const iDBObject* parent = object->GetParent(&relation))
-        if (const SYS_String beginning = NameOf(*parent); !BeginsWithName(name, beginning))
+        if (const SYS_String beginning = StoredName(*parent); !BeginsWithName(name, beginning))
             full = beginning + "." + name;
 
     const iDBObject* const bearer = object->GetDatabase()->GetByName(GetFacts().id, full.c_str());
@@ -42,7 +35,7 @@ SYS_String Handle::UnqualifiedName(const DBUID& relation) const
 {
     const SYS_String name = GetName();
     const iDBObject* const parent = IsValid() ? GetHandle()->GetParent(&relation) : nullptr;
-    const SYS_String beginning = parent ? NameOf(*parent) : SYS_String();
+    const SYS_String beginning = parent ? StoredName(*parent) : SYS_String();
     return BeginsWithName(name, beginning) ? SYS_String(name.substr(beginning.size() + 1)) : name;
 }
 

@@ -71,9 +71,7 @@ SYS_String StorageTable::NameOf(iDBObject& object) const
 {
     if (name && name->get)
         return std::get<SYS_String>(name->get(AnyHandle(type, &object)));
-    SYS_String text;
-    object.GetName(text);
-    return text;
+    return StoredName(object);
 }
 
 } // namespace sdb

@@ -124,6 +124,7 @@ void ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section)
             taken.Keep(item);
     });
 
+    // Any tree that was saved to may still hold such an item, also when another object has got the name since.
     std::erase_if(gone.dropped, [&](const std::string& name) { return taken.Has(name); });
     for (const std::string& name : gone.dropped)
         if (iStorageItem* item = ChildOf(section, name)) {
@@ -140,10 +141,12 @@ void ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section)
     const StorageTable& table = StorageTable::Of(type);
     for (iDBObject* object : unloaded) {
         const std::string name = table.NameOf(*object).c_str(); // that of an item ends at a zero byte
-        if (name.empty() && ItemName(*object).empty())
-            continue;
         const SYS_String item = name.empty() ? name : taken.TakeFree(name, *object);
-        gone.dropped.erase(item);
+        const SYS_String former = ItemName(*object);
+        if (item == former)
+            continue;
+        if (!former.empty())
+            gone.dropped.insert(former);
         SetSavedItemName(*object, item);
     }
 }

@@ -33,7 +33,7 @@ public:
     std::shared_ptr<ItemFinder> Finder(qor_ns::SCL::iStorageItem* root);
 
 private:
-    // The names of the items of one type whose objects are gone.
+    // The names of the items of one type that their objects have left.
     struct Gone {
         std::set<std::string> deleted; // every save says so
         std::set<std::string> dropped; // no inherited document was known to hold them

@@ -53,6 +53,27 @@ void Relation::RemoveLink(Object& child, const ParentLink* link)
     links.links = child.In().GetBlocks().Resize(links.links, size, size - sizeof(ParentLink));
 }
 
+bool Relation::IsTooFar(const Object& parent, std::int64_t position) const
+{
+    const ChildList* const appendedTo = m_facts.positioned && position < 0 ? ListOf(parent) : nullptr;
+    return (appendedTo ? appendedTo->used : position) >= MaxPosition;
+}
+
+// Walks all that stand below the top, where each has one parent. Null after the last.
+const Object* Relation::NextBelow(const Object& top, const Object* object) const
+{
+    if (const Object* last = LastChild(*object))
+        return last;
+    while (object != &top) {
+        const ParentLink* const link = LinkTo(*object, nullptr);
+        object = Object::At(link->parent);
+        const Children children(*ListOf(*object));
+        if (const Object* previous = children.At(children.Previous(link->place)))
+            return previous;
+    }
+    return nullptr;
+}
+
 // Whether the parent stands below the child already.
 bool Relation::WouldCircle(const Object& parent, const Object& child) const
 {
@@ -62,10 +83,14 @@ bool Relation::WouldCircle(const Object& parent, const Object& child) const
     if (!below || !below->count)
         return false;
     if (!m_facts.shared) {
+        // The way up to the child can't be longer than there are objects below it. That keeps long chains cheap.
         const ParentLink* link = LinkTo(parent, nullptr);
-        while (link && link->parent != child.Number())
+        for (const Object* step = &child; link && step; step = NextBelow(child, step)) {
+            if (link->parent == child.Number())
+                return true;
             link = LinkTo(*Object::At(link->parent), nullptr);
-        return link;
+        }
+        return false;
     }
     std::vector<const Object*> toVisit{&parent};
     std::unordered_set<const Object*> seen{&parent};
@@ -93,13 +118,14 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
 {
     if (!m_facts.positioned || position < 0)
         position = -1;
-    if (!Reaches(parent) || parent.Is(Object::Leaving) || child.Is(Object::Leaving) || position >= MaxPosition ||
-        WouldCircle(parent, child))
+    if (!Reaches(parent) || parent.Is(Object::Leaving) || child.Is(Object::Leaving))
         return -1;
 
     const ParentLink* const present = LinkTo(child, m_facts.shared ? &parent : nullptr);
     if (present && present->parent == parent.Number() && (position < 0 || present->place == position))
         return 0;
+    if (IsTooFar(parent, position) || WouldCircle(parent, child))
+        return -1;
     Object* const oldParent = present ? Object::At(present->parent) : nullptr;
 
     if (!parent.FindOrAdd<ChildList>(ChildrenKey(), Kind::Children) ||

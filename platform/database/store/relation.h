@@ -11,8 +11,9 @@ namespace qor_ns::SDBAIF {
 // has. It keeps both sides of each tie equal.
 class Relation {
 public:
-    // In relations that are filled by position, the positions stay below this.
-    static constexpr std::int64_t MaxPosition = 0xFFFF;
+    // In relations that are filled by position, the positions stay below this. Each free place before a child takes
+    // memory, and a file can name any position.
+    static constexpr std::int64_t MaxPosition = 1024;
 
     explicit Relation(const DBUID* id) : m_facts(Schema::Of(id)) {}
 
@@ -59,6 +60,8 @@ private:
     ParentLink& AddLink(Object& child);
     void RemoveLink(Object& child, const ParentLink* link);
     void TakeOut(Object& parent, Object& child);
+    bool IsTooFar(const Object& parent, std::int64_t position) const;
+    const Object* NextBelow(const Object& top, const Object* object) const;
     bool WouldCircle(const Object& parent, const Object& child) const;
     void MarkChanged(Object& parent, Object& child) const;
     void TellOfChange(Design& design, Object* parent, Object* child) const;

@@ -2,7 +2,7 @@
 #include "platform/core/storage_tree.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage_table.h"
-#include "tests/core/folder.h"
+#include "tests/folder.h"
 
 #include <fstream>
 #include <gtest/gtest.h>

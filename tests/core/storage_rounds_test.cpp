@@ -1,5 +1,5 @@
 #include "tests/core/design_model.h"
-#include "tests/core/folder.h"
+#include "tests/folder.h"
 
 #include <random>
 

@@ -2,6 +2,7 @@
 
 #include "core/exchange_database.h"
 #include "platform/core/storage_tree.h"
+#include "tests/folder.h"
 
 #include <gtest/gtest.h>
 #include <regex>
@@ -70,13 +71,7 @@ inline Lines Read(iStorageItem& parent, const std::regex& pattern, const std::st
 // A design, and documents of which each inherits from the one before.
 class Documents : public testing::Test {
 protected:
-    Documents()
-    {
-        std::string name = testing::TempDir() + "documents-XXXXXX";
-        m_folder = mkdtemp(name.data());
-        Forget();
-    }
-    ~Documents() override { std::filesystem::remove_all(m_folder); }
+    Documents() { Forget(); }
 
     void Forget()
     {
@@ -158,7 +153,7 @@ protected:
     qor_ns::SCL::cStorageTree tree;
 
 private:
-    std::filesystem::path m_folder;
+    const Folder m_folder;
     int m_count = 0;
 };
 

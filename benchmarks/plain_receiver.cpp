@@ -1,7 +1,7 @@
 #include "benchmarks/plain_receiver.h"
 
 #include "benchmarks/board_stream.h"
-#include "core/exchange_units.h"
+#include "core/exchange/units.h"
 
 static void Count(const PlainReceiver::Pin& pin, int change)
 {

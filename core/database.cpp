@@ -1,8 +1,8 @@
 #include "core/database.h"
 
-#include "core/item_name.h"
-#include "schema/common/exchange_loader.h"
-#include "schema/common/exchange_table.h"
+#include "core/storage/item_name.h"
+#include "schema/common/exchange/loader.h"
+#include "schema/common/exchange/table.h"
 
 using namespace qor_ns;
 

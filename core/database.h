@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/exchange_intake.h"
-#include "core/item_registry.h"
+#include "core/exchange/intake.h"
+#include "core/storage/registry.h"
 #include "platform/database/database.h"
 #include "schema/ids.h"
 

@@ -1,6 +1,6 @@
 #include "core/exchange_database.h"
 
-#include "core/exchange_units.h"
+#include "core/exchange/units.h"
 #include "schema/verification/GoProduct.h"
 
 #include <utility>

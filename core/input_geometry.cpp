@@ -1,6 +1,6 @@
 #include "core/input_geometry.h"
 
-#include "core/exchange_units.h"
+#include "core/exchange/units.h"
 
 using qor_ns::SDBAIF::EGeomType;
 

@@ -1,6 +1,6 @@
-#include "generator/reader.h"
-#include "generator/totals.h"
-#include "generator/writers.h"
+#include "generator/read/reader.h"
+#include "generator/write/totals.h"
+#include "generator/write/writers.h"
 
 #include <exception>
 #include <iostream>

@@ -12,7 +12,7 @@ struct DVQ_UID {
     bool operator==(const DVQ_UID&) const = default;
 };
 
-// Lengths arrive in exchange units. Ten of them make one unit of the database, in which the properties of objects are.
+// Lengths arrive in nanometres. The database counts tens of them: in a property or a shape, 100,000 is a millimetre.
 
 struct DVQ_Point {
     std::int32_t x = 0;

@@ -6,8 +6,8 @@
 
 namespace qor_ns::SUM {
 
-// A physical quantity, and the unit in which users see it. Objects hold the SI unit, but lengths in that of the
-// geometry, the nanometre.
+// A physical quantity, and the unit in which users see it. Objects hold the SI unit, but frequencies in megahertz, and
+// lengths in the unit of the geometry, which is 10 nm.
 class Unit {
 public:
     // The size of the displayed unit in stored ones.
@@ -24,13 +24,13 @@ private:
     double m_denominator;
 };
 
-inline constexpr Unit Capacitance{std::pico()};    // pF
-inline constexpr Unit Current{std::milli()};       // mA
-inline constexpr Unit Distance{std::mega()};       // mm
-inline constexpr Unit Frequency{std::mega()};      // MHz
-inline constexpr Unit Inductance{std::nano()};     // nH
-inline constexpr Unit Resistance{std::ratio<1>()}; // Ohm
-inline constexpr Unit Time{std::nano()};           // ns
-inline constexpr Unit Voltage{std::ratio<1>()};    // V
+inline constexpr Unit Capacitance{std::pico()};       // pF
+inline constexpr Unit Current{std::milli()};          // mA
+inline constexpr Unit Distance{std::ratio<100000>()}; // mm
+inline constexpr Unit Frequency{std::ratio<1>()};     // MHz
+inline constexpr Unit Inductance{std::nano()};        // nH
+inline constexpr Unit Resistance{std::ratio<1>()};    // Ohm
+inline constexpr Unit Time{std::nano()};              // ns
+inline constexpr Unit Voltage{std::ratio<1>()};       // V
 
 } // namespace qor_ns::SUM

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "schema/common/collection.h"
-#include "schema/common/exchange_loader.h"
+#include "schema/common/exchange/loader.h"
 #include "schema/common/handle.h"
 #include "schema/common/property_node.h"
-#include "schema/common/storage_loader.h"
+#include "schema/common/storage/loader.h"
 
 namespace sdb {
 

@@ -4,8 +4,8 @@
 #include "core/exchange_database.h"
 #include "platform/core/storage_tree.h"
 #include "schema/common/any_handle.h"
-#include "schema/common/storage_loader.h"
-#include "schema/common/storage_table.h"
+#include "schema/common/storage/loader.h"
+#include "schema/common/storage/table.h"
 
 #include <algorithm>
 #include <fstream>

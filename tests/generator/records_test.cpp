@@ -1,6 +1,6 @@
-#include "generator/reader.h"
+#include "generator/read/reader.h"
 #include "generator/records.h"
-#include "generator/totals.h"
+#include "generator/write/totals.h"
 
 #include <algorithm>
 #include <fstream>

@@ -1,5 +1,5 @@
-#include "exchange_departures.h"
-#include "logged_intake.h"
+#include "tests/schema/exchange_departures.h"
+#include "tests/schema/logged_intake.h"
 
 #include <functional>
 #include <map>

@@ -45,7 +45,7 @@ private:
     Geometry m_geometry;
     std::size_t m_next = 0;
     bool m_straighten = false;
-    double m_tolerance = 1000;
+    double m_tolerance = 100; // 1 µm
     Figure m_straight; // the current figure without its arcs
 };
 

@@ -6,7 +6,7 @@
 namespace qor_ns::SDBAIF {
 
 // How far the edges of a polygon may leave an arc.
-inline constexpr double ArcTolerance = 1000;
+inline constexpr double ArcTolerance = 100;
 
 // What a closed figure encloses, as a counter-clockwise polygon. Its edges leave an arc only outwards, and those of a
 // hole only inwards: where two shapes touch, their polygons touch, too.

@@ -21,7 +21,7 @@ TEST(Property, IsShownAndSetInItsUnit)
 {
     Part part;
     const Property frequency = new PartProperty<&Part::frequency>;
-    frequency->SetConvertor(SUM::Frequency.GetConvertor(0));
+    frequency->SetConvertor(SUM::Unit(std::mega()).GetConvertor(0));
     EXPECT_EQ(SCC_Variant(1.0), ValueOf(frequency, &part));
 
     EXPECT_EQ(1, frequency->SetValue(&part, "2.5"));
@@ -38,7 +38,7 @@ TEST(Property, OnlyValidatesWhenAsked)
 {
     Part part;
     const Property frequency = new PartProperty<&Part::frequency>;
-    frequency->SetConvertor(SUM::Frequency.GetConvertor(0));
+    frequency->SetConvertor(SUM::Unit(std::mega()).GetConvertor(0));
     frequency->SetValidation("0..1e9");
     EXPECT_EQ(1, frequency->SetValue(&part, 1000, true));
     EXPECT_EQ(0, frequency->SetValue(&part, 1001, true));
@@ -149,8 +149,8 @@ TEST(Unit, IsWhatEngineersExpect)
         double stored;
         double displayed;
     } const cases[] = {
-        {SUM::Capacitance, 5e-12, 5}, {SUM::Current, 0.02, 20},   {SUM::Distance, 2540000, 2.54},
-        {SUM::Frequency, 1e8, 100},   {SUM::Inductance, 3e-9, 3}, {SUM::Resistance, 50, 50},
+        {SUM::Capacitance, 5e-12, 5}, {SUM::Current, 0.02, 20},   {SUM::Distance, 254000, 2.54},
+        {SUM::Frequency, 100, 100},   {SUM::Inductance, 3e-9, 3}, {SUM::Resistance, 50, 50},
         {SUM::Time, 1.5e-9, 1.5},     {SUM::Voltage, 3.3, 3.3},
     };
     for (const auto& [unit, stored, displayed] : cases) {

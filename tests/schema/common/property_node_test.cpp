@@ -171,11 +171,11 @@ TEST_F(PropertyNodes, ConvertUnits)
 {
     const Property length = OfPin("PackageLength");
     EXPECT_EQ(1, length->SetValue(pin.GetHandle(), "2.5"));
-    EXPECT_EQ(2.5e6, pin.GetPackageLength());
+    EXPECT_EQ(2.5e5, pin.GetPackageLength());
     EXPECT_EQ(SCC_Variant(2.5), Read(length, pin.GetHandle()));
     SCC_Variant stored;
     EXPECT_EQ(1, length->GetRawValue(pin.GetHandle(), stored));
-    EXPECT_EQ(SCC_Variant(2.5e6), stored);
+    EXPECT_EQ(SCC_Variant(2.5e5), stored);
 }
 
 TEST_F(PropertyNodes, OfferTheNamesOfAnEnumeration)

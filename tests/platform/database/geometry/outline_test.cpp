@@ -67,7 +67,7 @@ TEST(WidthIterator, CoversWhatARoundPenDraws)
     std::uniform_real_distribution<> coordinate(-1e6, 1e6);
     for (const char* text : figures) {
         const Geometry outline = OutlineOf(Figures(text));
-        double tolerance = 1100; // where parts were united
+        double tolerance = 220; // where parts were united
         for (const Figure& figure : outline) {
             if (std::ranges::count(figure.vertices, true, &Vertex::arc))
                 tolerance = 3;

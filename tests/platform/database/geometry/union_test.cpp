@@ -359,7 +359,7 @@ TEST(Union, CoversTheSamePointsAsManyShapesTogether)
         for (int i = 0; i < 250; ++i) {
             const SYS_DoublePoint point = board.Place();
             const double toAdded = distance(added, point), toTaken = distance(taken, point);
-            const double tolerance = 2200;
+            const double tolerance = 220;
             if (std::abs(toAdded) < tolerance || std::abs(toTaken) < tolerance)
                 continue;
             ASSERT_EQ(toAdded < 0, covered.Distance(point) < 0) << seed << " at " << point.x << ',' << point.y;

@@ -1,9 +1,0 @@
-#pragma once
-
-#include <cstdint>
-
-// Ten units of the exchange make one unit of the database. Halves are rounded away from zero.
-inline std::int32_t FromExchangeUnits(std::int32_t value)
-{
-    return std::int32_t((std::int64_t(value) + (value < 0 ? -5 : 5)) / 10);
-}

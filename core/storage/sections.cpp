@@ -1,0 +1,50 @@
+#include "core/database.h"
+#include "core/storage/finder.h"
+#include "schema/common/storage/loader.h"
+#include "schema/common/storage/table.h"
+
+using namespace qor_ns;
+using sdb::TypeFacts;
+
+void SDB_Database::Save(SCL::iStorageItem* root, bool modifiedOnly)
+{
+    if (!root || !GetObject())
+        return;
+    m_items.NameItems(*root);
+    for (const TypeFacts* type : sdb::AllTypes)
+        if (!modifiedOnly || type->saves != TypeFacts::Saves::OnlyInFull)
+            sdb::StorageLoader(this, *type).SaveSection(*root, modifiedOnly);
+}
+
+void SDB_Database::Load(SCL::iStorageItem* root)
+{
+    if (!root)
+        return;
+    const auto finder = m_items.Finder(root); // one for all sections
+    SCL::iStorageItem* section;
+    for (SCL::tHandle<void> cursor; root->GetNextChild(cursor, &section);)
+        if (const TypeFacts* type = sdb::TypeNamed(section->ViewName()); type && type->section)
+            sdb::StorageLoader(this, *type).Load(section);
+}
+
+void SDB_Database::RegisterDeletion(const char* type, const char* object, bool isDeleted)
+{
+    m_items.RegisterDeletion(type, object, isDeleted);
+}
+
+bool SDB_Database::HasRegisteredDeletions(const char* type) const
+{
+    return m_items.HasDeletions(type);
+}
+
+void SDB_Database::SaveDeleted(const DBUID* type, SCL::iStorageItem* root) const
+{
+    if (type && root)
+        m_items.SaveDeleted(*type, *root);
+}
+
+void SDB_Database::OnTypeEvent(int event, void* object)
+{
+    if (event == SDBAIF::ObjectDeleted)
+        m_items.OnDeleted(*static_cast<SDBAIF::iDBObject*>(object));
+}

@@ -1,0 +1,280 @@
+#include "schema/common/exchange/loader.h"
+
+#include "core/exchange_database.h"
+#include "core/input_geometry.h"
+#include "platform/core/log.h"
+#include "schema/common/any_handle.h"
+#include "schema/common/exchange/table.h"
+
+using namespace qor_ns;
+
+namespace sdb {
+
+namespace {
+
+// Names an object in the log as its concrete handle does.
+SYS_String LogString(const TypeFacts& type, iDBObject* object)
+{
+    const std::unique_ptr<Handle> handle(type.makeHandle());
+    handle->SetHandle(object);
+    return handle->GetLogString();
+}
+
+// An object that is made for a UID isn't modified yet.
+iDBObject* Make(const TypeFacts& type, std::int64_t uid, SDB_Database& database)
+{
+    iDBObject* const made = database.Create(type.id);
+    if (made) {
+        made->SetUID(uid);
+        made->SetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, false);
+    }
+    return made;
+}
+
+} // namespace
+
+ExchangeLoader::ExchangeLoader(SDB_Database* database, const TypeFacts& type)
+    : m_database(database), m_object(type.makeHandle()), m_table(*ExchangeTable::Of(type.code))
+{
+}
+
+void ExchangeLoader::Create(DVQ_UID uid)
+{
+    m_object->SetHandle(Make(m_table.Type(), uid.id, *m_database));
+}
+
+bool ExchangeLoader::IsCodeOf(std::int16_t code, const DBUID& property) const
+{
+    return m_table.IsCodeOf(code, property);
+}
+
+bool ExchangeLoader::Find(DVQ_UID uid, Handle* object) const
+{
+    return uid.type == object->GetFacts().code && object->FindByUID(uid.id, m_database);
+}
+
+DVQ_Database& ExchangeLoader::Exchange() const
+{
+    return dynamic_cast<DVQ_Database&>(*m_database);
+}
+
+int ExchangeLoader::OnAddObject(DVQ_UID uid)
+{
+    if (m_object->FindByUID(uid.id, m_database)) {
+        if (DBG::LoggingStarted())
+            DBG::LogMessage("DVQ Loader: Warning: Adding existing object (%s)", m_object->GetLogString().c_str());
+        return Refused;
+    }
+    Create(uid);
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("DVQ Loader: Object created (%s)", m_object->GetLogString().c_str());
+    return Accepted;
+}
+
+int ExchangeLoader::OnDeleteObject(DVQ_UID uid)
+{
+    const char* const type = m_object->GetFacts().id->key;
+    if (!m_object->FindByUID(uid.id, m_database)) {
+        if (DBG::LoggingStarted())
+            DBG::LogMessage("DVQ Loader: Deleting nonexisting object (%s UID %llu)", type,
+                            static_cast<unsigned long long>(uid.id));
+        return Refused;
+    }
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("DVQ Loader: Object deleted (%s)", m_object->GetLogString().c_str());
+    m_object->Delete();
+    return Accepted;
+}
+
+int ExchangeLoader::OnModifyObject(DVQ_UID uid)
+{
+    if (!m_object->FindByUID(uid.id, m_database) && !m_database->IsOwnedType(uid.type)) {
+        if (DBG::LoggingStarted())
+            DBG::LogMessage("DVQ Loader: Modifying nonexisting object (%s UID %llu)", m_object->GetFacts().id->key,
+                            static_cast<unsigned long long>(uid.id));
+        return OnAddObject(uid);
+    }
+    // An owned type is made only by its owner: a missing object of it leaves none current.
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("DVQ Loader: Modifying existing object (%s)", m_object->GetLogString().c_str());
+    return Accepted;
+}
+
+int ExchangeLoader::OnEndObjectUpdate()
+{
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("DVQ Loader: End object update");
+    m_object->Invalidate();
+    return Accepted;
+}
+
+// The property that took the value, for the log line; null when there is nothing to log.
+template <class V> const PropertyFacts* ExchangeLoader::Store(std::int16_t code, Kind kind, const V& value)
+{
+    const PropertyFacts* const property = m_object->IsValid() ? m_table.Property(code, kind) : nullptr;
+    if (!property)
+        return nullptr;
+    m_object->Assign(*property, value);
+    return DBG::LoggingStarted() ? property : nullptr;
+}
+
+// An enumeration may come in a number of any size.
+int ExchangeLoader::StoreNumber(std::int16_t code, Kind kind, std::int32_t value, const char* kindName)
+{
+    if (const PropertyFacts* property = Store(code, Kind::Enum, value))
+        DBG::LogMessage("  %s -> (%s)%d", property->name, property->enumeration, value);
+    const PropertyFacts* const property = kind == Kind::Short ? Store(code, kind, std::int16_t(value))
+                                          : kind == Kind::Int ? Store(code, kind, value)
+                                                              : nullptr;
+    if (property)
+        DBG::LogMessage("  %s -> (%s)%d", property->name, kindName, value);
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeChar(std::int16_t code, char value)
+{
+    return StoreNumber(code, Kind::Enum, static_cast<signed char>(value), "");
+}
+int ExchangeLoader::OnSetAttributeShort(std::int16_t code, std::int16_t value)
+{
+    return StoreNumber(code, Kind::Short, value, "short");
+}
+int ExchangeLoader::OnSetAttributeLong(std::int16_t code, std::int32_t value)
+{
+    return StoreNumber(code, Kind::Int, value, "int");
+}
+
+int ExchangeLoader::OnSetAttributeString(std::int16_t code, const char* value)
+{
+    const SYS_String text(value);
+    if (const PropertyFacts* property = Store(code, Kind::Text, text))
+        DBG::LogMessage("  %s -> '%s'", property->name, text.c_str());
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeDouble(std::int16_t code, double value)
+{
+    Store(code, Kind::Double, value);
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributePoint(std::int16_t code, DVQ_Point value)
+{
+    if (const PropertyFacts* property = Store(code, Kind::Point, value))
+        DBG::LogMessage("  %s -> (%d, %d)", property->name, value.x, value.y);
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeDateTime(std::int16_t, const char*)
+{
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeBool(std::int16_t code, bool value)
+{
+    if (const PropertyFacts* property = Store(code, Kind::Bool, value))
+        DBG::LogMessage("  %s -> %s", property->name, value ? "true" : "false");
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeMeasure(std::int16_t code, DVQ_Measure value)
+{
+    if (const PropertyFacts* property = Store(code, Kind::Measure, value))
+        DBG::LogMessage("  %s -> %d", property->name, value.value);
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeDMeasure(std::int16_t code, DVQ_DMeasure value)
+{
+    Store(code, Kind::DMeasure, value);
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeAngle(std::int16_t code, DVQ_Angle value)
+{
+    if (const PropertyFacts* property = Store(code, Kind::Angle, value))
+        DBG::LogMessage("  %s -> %d", property->name, value.value);
+    return Answer();
+}
+
+int ExchangeLoader::OnSetAttributeUID(std::int16_t code, DVQ_UID value)
+{
+    if (const PropertyFacts* property = Store(code, Kind::Uid, value))
+        DBG::LogMessage("  %s -> (%d, %ld)", property->name, value.type, long(value.id));
+    return Answer();
+}
+
+int ExchangeLoader::OnDeleteAttribute(std::int16_t code)
+{
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("  OnDeleteAttribute(%d)", code);
+    return Accepted;
+}
+
+int ExchangeLoader::Relate(DVQ_UID uid, Role role, Then then)
+{
+    iDBObject* const current = m_object->GetHandle();
+    if (!current)
+        return Refused;
+    const bool toParent = role == Role::Parent || role == Role::StrongParent;
+    const ExchangeTable::Relation* const relation = toParent ? m_table.Parent(uid.type) : m_table.Child(uid.type);
+    if (!relation)
+        return Accepted;
+
+    iDBObject* other = m_database->GetObject()->GetByUID(relation->other->id, uid.id);
+    if (!other) {
+        other = Make(*relation->other, uid.id, *m_database);
+        m_database->OnNamedAhead(uid);
+    }
+    AnyHandle related(*relation->other, other);
+    Handle& child = toParent ? *m_object : related;
+    relation->Include(toParent ? related : *m_object, child);
+
+    if (DBG::LoggingStarted()) {
+        const char* const deeds[] = {"Including child", "Including strong child", "Setting parent",
+                                     "Setting strong parent"};
+        DBG::LogMessage("  %s object (%s)", deeds[int(role)], LogString(*relation->other, other).c_str());
+    }
+    if (then == Then::Rule && relation->facts->then)
+        relation->facts->then(child);
+    return Accepted;
+}
+
+int ExchangeLoader::OnAddChildRelation(DVQ_UID child)
+{
+    return Relate(child, Role::Child, Then::Nothing);
+}
+int ExchangeLoader::OnAddStrongChildRelation(DVQ_UID child)
+{
+    return Relate(child, Role::StrongChild, Then::Nothing);
+}
+int ExchangeLoader::OnAddParentRelation(DVQ_UID parent)
+{
+    return Relate(parent, Role::Parent, Then::Nothing);
+}
+int ExchangeLoader::OnAddStrongParentRelation(DVQ_UID parent)
+{
+    return Relate(parent, Role::StrongParent, Then::Nothing);
+}
+
+int ExchangeLoader::OnDeleteRelation(DVQ_UID object)
+{
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("  OnDeleteRelation (UID %llu)", static_cast<unsigned long long>(object.id));
+    return Accepted;
+}
+
+int ExchangeLoader::OnAddGeometry(DVQ_Geometry* geometry)
+{
+    if (!geometry || !m_object->IsValid() || !m_object->GetFacts().hasShape)
+        return Accepted;
+    SDBAIF::iGeomLayer* layer = nullptr;
+    m_database->GetGeomLayer(m_database->GetPhysicalLayerNumber(geometry->GetLayer()), &layer);
+    DVQ_InputGeomIter shape(geometry);
+    m_object->GetHandle()->SetShape(&shape, layer, nullptr);
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("  OnAddGeometry...");
+    return Accepted;
+}
+
+} // namespace sdb

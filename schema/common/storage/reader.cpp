@@ -1,0 +1,205 @@
+#include "schema/common/storage/reader.h"
+
+#include "core/database.h"
+#include "core/storage/item_name.h"
+#include "platform/core/log.h"
+#include "platform/database/loader.h"
+#include "schema/common/storage/value.h"
+
+using namespace qor_ns;
+
+namespace sdb {
+
+namespace {
+
+using Entry = StorageTable::Entry;
+
+// Where what is read comes from.
+struct Origin {
+    int level;
+    bool isFinal;
+
+    explicit Origin(const iStorageItem& item) : level(item.GetLevel()), isFinal(item.IsFinal()) {}
+    Origin(int level, bool isFinal) : level(level), isFinal(isFinal) {}
+    const char* Remark() const { return isFinal ? " (final)" : ""; }
+};
+
+class Reader {
+public:
+    Reader(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database, ItemFinder& finder)
+        : m_table(table), m_object(object), m_item(item), m_database(database), m_finder(finder)
+    {
+    }
+
+    // Answers whether the document itself says anything of the object.
+    bool Read()
+    {
+        bool saysSomething = false;
+        bool hasName = false;
+        std::vector<std::pair<const Entry*, iStorageItem*>> relations;
+        const Entry* entry = nullptr;
+        iStorageItem* child;
+        for (SCL::tHandle<void> cursor; m_item.GetNextChild(cursor, &child);) {
+            entry = m_table.Find(child->ViewName(), entry);
+            if (!entry || (entry->property && !entry->property->isStored))
+                continue;
+            saysSomething |= child->GetLevel() == 0;
+            hasName |= entry->property && entry->property == m_table.name;
+            if (entry->parent)
+                relations.emplace_back(entry, child);
+            else
+                ReadOwn(*entry, *child);
+        }
+        if (const Entry* name = hasName || !IsItemOfObject() ? nullptr : m_table.Find("Name")) {
+            saysSomething |= m_item.GetLevel() == 0;
+            ReadName(*name, nullptr);
+        }
+        for (const auto& [relation, item] : relations)
+            ReadRelation(*relation, *item);
+        return saysSomething;
+    }
+
+private:
+    bool IsItemOfObject() const
+    {
+        return m_object.IsValid() && LoadedItemName(*m_object.GetHandle()) == m_item.ViewName();
+    }
+
+    void ReadOwn(const Entry& entry, iStorageItem& child)
+    {
+        if (entry.form == Entry::Form::Shape)
+            return ReadShape(entry, child);
+        if (entry.form == Entry::Form::UID) {
+            if (const auto uid = ReadUID(child); uid && m_object.IsValid())
+                m_object.GetHandle()->SetUID(*uid);
+            return;
+        }
+        if (entry.property == m_table.name)
+            return ReadName(entry, &child);
+        if (entry.property->isIndexed)
+            return ReadIndexed(entry, child);
+
+        const Origin origin(child);
+        if (IsRefused(entry, origin))
+            return;
+        if (const auto value = ReadValue(child, "value", *entry.property))
+            Store(*entry.property, *value);
+        SetFlags(entry, origin);
+        if (DBG::LoggingStarted())
+            Log(entry, child.GetStringAttribute("value"), origin);
+    }
+
+    // An item that doesn't tell the name has it from the object's item.
+    void ReadName(const Entry& entry, const iStorageItem* child)
+    {
+        const PropertyFacts& property = *entry.property;
+        const Origin origin = child ? Origin(*child) : Origin(m_item.GetLevel(), false);
+        if (IsRefused(entry, origin))
+            return;
+        SYS_String name;
+        if (!property.hasItem)
+            name = SoughtName(m_item);
+        else if (!(child && child->GetStringAttribute(&name, "value")) && IsItemOfObject())
+            name = m_item.GetName();
+        // Setting it again could put the name of a new parent in front of it.
+        if (m_object.IsValid() && name != m_table.NameOf(*m_object.GetHandle()))
+            Store(property, name);
+        SetFlags(entry, origin);
+        if (property.hasItem)
+            Log(entry, name, origin);
+    }
+
+    void ReadIndexed(const Entry& entry, iStorageItem& child)
+    {
+        const Origin origin(child);
+        m_object.SetInherited(origin.level != 0, entry.id);
+        if (!m_object.IsLocked(entry.id)) {
+            for (const int index : {0, 1})
+                if (const iStorageItem* value = child.GetChild(index ? "1" : "0"))
+                    m_object.SetValue(*entry.property, *ReadValue(*value, "value", *entry.property), index);
+            m_object.SetModified(origin.level == 0, entry.id);
+        }
+        Log(entry, child.GetStringAttribute("value"), origin);
+        if (origin.isFinal)
+            m_object.SetLocked(1, entry.id);
+    }
+
+    void ReadShape(const Entry& entry, iStorageItem& child)
+    {
+        const Origin origin(child);
+        if (IsRefused(entry, origin))
+            return;
+        if (iGeomLayer * layer; m_database.GetGeomLayer(std::uint64_t(child.GetIntAttribute("LayerId")), &layer))
+            SYSDB::External::cLoader::LoadGeometry(&child, m_object, layer);
+        SetFlags(entry, origin);
+        DBG::LogMessage("   Geometry -> %s", origin.Remark());
+    }
+
+    // A lock doesn't keep a relation as it is.
+    void ReadRelation(const Entry& entry, iStorageItem& child)
+    {
+        if (entry.form == Entry::Form::Links)
+            ReadLinks(entry, m_object, child, m_finder);
+        else if (!ReadParents(entry, m_object, child, m_finder))
+            return m_object.SetInherited(child.GetLevel() != 0, entry.id);
+        SetFlags(entry, Origin(child));
+    }
+
+    // What the setter would set besides is left to its own item, if there is one.
+    void Store(const PropertyFacts& property, const Value& value)
+    {
+        if (property.implies && m_item.GetChild(property.implies)) {
+            PropertyFacts plain = property;
+            plain.set = nullptr;
+            plain.implies = nullptr;
+            return Store(plain, value);
+        }
+        std::visit([&](const auto& known) { m_object.Assign(property, known); }, value);
+    }
+
+    bool IsRefused(const Entry& entry, Origin origin)
+    {
+        if (!m_object.IsLocked(entry.id))
+            return false;
+        m_object.SetInherited(origin.level != 0, entry.id);
+        if (entry.property)
+            DBG::LogMessage("   not updating locked property %s", entry.property->name);
+        else
+            DBG::LogMessage("   not updating locked Geometry");
+        return true;
+    }
+
+    void SetFlags(const Entry& entry, Origin origin)
+    {
+        if (origin.isFinal)
+            m_object.SetLocked(1, entry.id);
+        m_object.SetInherited(origin.level != 0, entry.id);
+        m_object.SetModified(origin.level == 0, entry.id);
+    }
+
+    static void Log(const Entry& entry, const SYS_String& text, Origin origin)
+    {
+        DBG::LogMessage("   %s -> %s%s", entry.property->name, text.c_str(), origin.Remark());
+    }
+
+    const StorageTable& m_table;
+    Handle& m_object; // a listener may delete it at any time
+    iStorageItem& m_item;
+    SDB_Database& m_database;
+    ItemFinder& m_finder;
+};
+
+} // namespace
+
+void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database,
+                ItemFinder& finder)
+{
+    if (table.entries.empty())
+        return;
+    const bool isModified = Reader(table, object, item, database, finder).Read();
+    object.SetInherited(item.IsInherited());
+    if (object.IsValid())
+        finder.SetModified(*object.GetHandle(), isModified);
+}
+
+} // namespace sdb

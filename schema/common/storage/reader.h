@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/storage/finder.h"
+#include "schema/common/storage/table.h"
+
+namespace sdb {
+
+// Reads the child items of an object's item: first its values, then its parents and links.
+void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database,
+                ItemFinder& finder);
+
+// Puts the object under the parents that one child item names. False when it names a type that there isn't.
+bool ReadParents(const StorageTable::Entry& entry, Handle& object, iStorageItem& item, ItemFinder& finder);
+
+// Links the object to those that one child item lists.
+void ReadLinks(const StorageTable::Entry& entry, Handle& object, iStorageItem& list, ItemFinder& finder);
+
+} // namespace sdb

@@ -1,0 +1,77 @@
+#include "schema/common/storage/table.h"
+
+#include "schema/common/any_handle.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace sdb {
+
+const TypeFacts* TypeNamed(std::string_view schemaName)
+{
+    static const auto types = [] {
+        std::unordered_map<std::string_view, const TypeFacts*> byName;
+        for (const TypeFacts* type : AllTypes)
+            byName[type->id->key] = type;
+        return byName;
+    }();
+    const auto found = types.find(schemaName);
+    return found == types.end() ? nullptr : found->second;
+}
+
+const StorageTable& StorageTable::Of(const TypeFacts& type)
+{
+    static const auto tables = [] {
+        std::unordered_map<const TypeFacts*, StorageTable> made;
+        for (const TypeFacts* each : AllTypes)
+            made.try_emplace(each, *each);
+        return made;
+    }();
+    return tables.at(&type);
+}
+
+StorageTable::StorageTable(const TypeFacts& facts)
+    : type(facts), name(facts.Property("Name")), isFoundByName(name && name->isStored)
+{
+    using Form = Entry::Form;
+    if (type.saves == TypeFacts::Saves::Nothing)
+        return;
+    if (type.hasShape)
+        entries.push_back({Form::Shape, "-Geom", &qor_ns::SDBAIF::DBUID_Geometry});
+    if (type.hasUID)
+        entries.push_back({Form::UID, "-UID", nullptr});
+    for (const PropertyFacts& property : type.properties) {
+        // A name without an item still needs one when the object's item is named otherwise.
+        if (property.hasItem || &property == name)
+            entries.push_back({Form::Property, property.name, property.id, &property});
+        if (property.hasItem && &property != name && type.section)
+            linkValues.push_back(&property);
+    }
+    for (const ParentFacts& parent : type.parents) {
+        if (!parent.item)
+            continue;
+        const TypeFacts* const holder = parent.link ? &type : parent.type;
+        const ChildFacts* const relation =
+            holder ? &*std::ranges::find(holder->children, parent.relation, &ChildFacts::id) : nullptr;
+        entries.push_back(
+            {parent.link ? Form::Links : Form::Parent, parent.item, parent.relation, nullptr, &parent, relation});
+    }
+}
+
+const StorageTable::Entry* StorageTable::Find(std::string_view item, const Entry* last) const
+{
+    const auto middle = entries.begin() + (last ? last - entries.data() + 1 : 0);
+    if (const auto found = std::ranges::find(middle, entries.end(), item, &Entry::item); found != entries.end())
+        return &*found;
+    const auto found = std::ranges::find(entries.begin(), middle, item, &Entry::item);
+    return found == middle ? nullptr : &*found;
+}
+
+SYS_String StorageTable::NameOf(iDBObject& object) const
+{
+    if (name && name->get)
+        return std::get<SYS_String>(name->get(AnyHandle(type, &object)));
+    return StoredName(object);
+}
+
+} // namespace sdb

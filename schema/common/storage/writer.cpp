@@ -1,0 +1,215 @@
+#include "schema/common/storage/writer.h"
+
+#include "core/storage/item_name.h"
+#include "platform/database/loader.h"
+#include "schema/common/any_handle.h"
+#include "schema/common/storage/value.h"
+
+using qor_ns::SCL::iStorageItem;
+
+namespace sdb {
+
+namespace {
+
+using Entry = StorageTable::Entry;
+
+// A whole list has only what its own document names.
+iStorageItem& Listed(iStorageItem& list, const SYS_String& name)
+{
+    iStorageItem& child = *list.GetChild(name.c_str(), true);
+    child.BecomeOwn();
+    return child;
+}
+
+class Writer {
+public:
+    Writer(const StorageTable& table, const Handle& object, iStorageItem& item, bool modifiedOnly)
+        : m_table(table), m_handle(object), m_object(object.GetHandle()), m_item(item), m_modifiedOnly(modifiedOnly)
+    {
+    }
+
+    void Write(const Entry& entry)
+    {
+        switch (entry.form) {
+        case Entry::Form::Shape:
+            return WriteShape(entry);
+        case Entry::Form::UID:
+            return WriteUID(entry);
+        case Entry::Form::Property:
+            return WriteProperty(entry);
+        case Entry::Form::Parent:
+            return WriteParents(entry);
+        case Entry::Form::Links:
+            return WriteLinks(entry);
+        }
+    }
+
+private:
+    bool IsDue(const Entry& entry) const { return !m_modifiedOnly || m_handle.IsModified(entry.id); }
+
+    iStorageItem& Child(const Entry& entry) const
+    {
+        iStorageItem& child = *m_item.GetChild(entry.item.data(), true);
+        child.SetFinal(m_handle.IsLocked(entry.id));
+        return child;
+    }
+
+    // Without what an earlier save has left in it. Null when an inherited document has the last word on it.
+    iStorageItem* EmptyChild(const Entry& entry) const
+    {
+        if (iStorageItem* old = m_item.GetChild(entry.item.data())) {
+            const bool stays = old->IsInherited();
+            old->Remove();
+            if (stays && old->IsFinal())
+                return nullptr;
+        }
+        return &Child(entry);
+    }
+
+    void WriteShape(const Entry& entry)
+    {
+        if (IsDue(entry))
+            SYSDB::External::cLoader::SaveGeometry(&Child(entry), m_handle);
+    }
+
+    void WriteUID(const Entry& entry)
+    {
+        if (std::int64_t uid; m_object && m_object->GetUID(uid) && uid >= 0)
+            m_item.GetChild(entry.item.data(), true)->SetStringAttribute("value", std::to_string(uid));
+    }
+
+    void WriteProperty(const Entry& entry)
+    {
+        const PropertyFacts& property = *entry.property;
+        if (!property.isStored) {
+            if (m_handle.IsLocked(entry.id))
+                Child(entry);
+        } else if (property.isIndexed) {
+            if (IsDue(entry))
+                WriteIndexed(property);
+        } else if (&property == m_table.name ? IsNameDue(entry) : IsDue(entry)) {
+            WriteValue(Child(entry), "value", property, m_handle.GetValue(property));
+        }
+    }
+
+    void WriteIndexed(const PropertyFacts& property)
+    {
+        iStorageItem& values = *m_item.GetChild(property.name, true);
+        WriteValue(*values.GetChild("0", true), "value", property, m_handle.GetValue(property, 0));
+        WriteValue(*values.GetChild("1", true), "value", property, m_handle.GetValue(property, 1));
+    }
+
+    bool IsNameDue(const Entry& entry) const
+    {
+        if (entry.property->hasItem && IsDue(entry))
+            return true;
+        if (m_object && m_table.NameOf(*m_object) != m_item.ViewName())
+            return true;
+        if (entry.property->hasItem)
+            return false;
+        // The name of the item would do, but it doesn't override one that was written before.
+        const iStorageItem* const written = m_item.GetChild("Name");
+        return m_handle.IsInherited() || (written && written->HasAttribute("value"));
+    }
+
+    // Joined relations share their flags, so there only the tree tells which kind of parent the object had.
+    bool IsParentRemoved(const Entry& entry) const
+    {
+        const bool isJoined = entry.relation && entry.relation->joinedWith;
+        return m_handle.IsModified(entry.id) && (!isJoined || m_item.GetChild(entry.item.data()));
+    }
+
+    // The first parent stands in the item itself, any further ones in its child items.
+    void WriteParents(const Entry& entry)
+    {
+        if (entry.parent->isItemReadOnly || !IsDue(entry))
+            return;
+        iDBObject* const first = m_object ? m_object->GetParent(entry.id) : nullptr;
+        const StorageTable* const table = !first               ? nullptr
+                                          : entry.parent->type ? &StorageTable::Of(*entry.parent->type)
+                                                               : &StorageTable::Of(*first);
+        const SYS_String name = first ? table->NameOf(*first) : SYS_String();
+        const bool hasParent = entry.parent->type ? first != nullptr : !name.empty();
+        if (!hasParent && !entry.IsIndexed() && !IsParentRemoved(entry))
+            return;
+        iStorageItem* const child = EmptyChild(entry);
+        if (!child)
+            return;
+
+        if (hasParent && !entry.parent->type)
+            child->SetStringAttribute("type", table->type.id->key);
+        child->SetStringAttribute("value", name);
+        if (const SYS_String item = name.empty() ? name : ItemOf(*table, *first); item != name)
+            child->SetStringAttribute("item", item);
+        if (first)
+            WritePosition(entry, *first, *child);
+        if (!entry.IsShared())
+            return;
+        child->SetIntAttribute("whole", 1);
+        for (std::int64_t i = 1; iDBObject* further = first ? m_object->GetParentAt(entry.id, i) : nullptr; ++i)
+            if (const SYS_String item = ItemOf(*table, *further); !item.empty())
+                WritePosition(entry, *further, Listed(*child, item));
+    }
+
+    void WritePosition(const Entry& entry, const iDBObject& parent, iStorageItem& item) const
+    {
+        if (!entry.IsIndexed())
+            return;
+        int position = 0;
+        while (parent.GetChild(entry.id, position) != m_object)
+            ++position;
+        item.SetIntAttribute("end", position);
+    }
+
+    void WriteLinks(const Entry& entry)
+    {
+        iStorageItem* const list = IsDue(entry) ? EmptyChild(entry) : nullptr;
+        if (!list)
+            return;
+        list->SetIntAttribute("whole", 1);
+        const StorageTable& others = StorageTable::Of(*entry.parent->type);
+        const StorageTable& links = StorageTable::Of(*entry.parent->link);
+        for (iDBObject* link = m_object ? m_object->GetChild(entry.id, 0) : nullptr; link;
+             link = link->GetNextPeer(entry.id)) {
+            iDBObject* const other = link->GetParent(entry.relation->farEnd);
+            if (const SYS_String item = other ? ItemOf(others, *other) : SYS_String(); !item.empty())
+                WriteLink(links, *link, Listed(*list, item));
+        }
+    }
+
+    static void WriteLink(const StorageTable& table, iDBObject& link, iStorageItem& item)
+    {
+        if (table.linkValues.empty())
+            return;
+        const AnyHandle handle(table.type, &link);
+        for (const PropertyFacts* property : table.linkValues)
+            WriteValue(item, property->name, *property, handle.GetValue(*property));
+        item.SetStringAttribute("link", ItemOf(table, link));
+    }
+
+    const StorageTable& m_table;
+    const Handle& m_handle;
+    iDBObject* const m_object; // may be null
+    iStorageItem& m_item;
+    const bool m_modifiedOnly;
+};
+
+} // namespace
+
+SYS_String ItemOf(const StorageTable& table, iDBObject& object)
+{
+    SYS_String name = table.NameOf(object);
+    if (name.c_str()[0] == '\0')
+        return {};
+    SYS_String item = ItemName(object);
+    return item.empty() ? name : item;
+}
+
+void WriteObject(const StorageTable& table, const Handle& object, iStorageItem& item, bool modifiedOnly)
+{
+    Writer writer(table, object, item, modifiedOnly);
+    for (const Entry& entry : table.entries)
+        writer.Write(entry);
+}
+
+} // namespace sdb

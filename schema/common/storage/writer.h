@@ -1,0 +1,14 @@
+#pragma once
+
+#include "platform/core/storage_item.h"
+#include "schema/common/storage/table.h"
+
+namespace sdb {
+
+// The name of the item that a save gives an object; empty for one without a name.
+SYS_String ItemOf(const StorageTable& table, iDBObject& object);
+
+// Writes the child items of an object's item.
+void WriteObject(const StorageTable& table, const Handle& object, qor_ns::SCL::iStorageItem& item, bool modifiedOnly);
+
+} // namespace sdb

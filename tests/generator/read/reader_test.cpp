@@ -1,0 +1,93 @@
+#include "generator/read/reader.h"
+
+#include <gtest/gtest.h>
+
+using namespace generator;
+
+// Nets with pins, and tests that name several nets through link objects.
+static const std::vector<Source> Board = {
+    {"board/order.schema", "order Net Pin Test TestLink"},
+    {"board/enums.schema", "enum ESide Top Bottom"},
+    {"board/Net.schema", "type Net code=7 section=1\n"
+                         "property Name text\n"
+                         "child Pin\n"
+                         "parent Test link=TestLink"},
+    {"board/Pin.schema", "type Pin section=2\n"
+                         "parent Net"},
+    {"board/Test.schema", "type Test\n"
+                          "child Net link=TestLink"},
+    {"board/TestLink.schema", "type TestLink\n"
+                              "parent Test\n"
+                              "parent Net"},
+};
+
+static std::string refusal(const std::string& path, const std::string& text)
+{
+    std::vector<Source> sources = Board;
+    for (Source& source : sources)
+        if (source.path == path)
+            source.text = text;
+    try {
+        read(sources);
+    } catch (const std::runtime_error& error) {
+        return error.what();
+    }
+    return "accepted";
+}
+
+TEST(WrongSchema, IsRefusedWithPlaceAndReason)
+{
+    struct Case {
+        std::string type, text, refusal;
+    };
+    const Case cases[] = {
+        {"Pin", "type Pin section=2\nparent Net", "accepted"},
+        {"Pin", "# a pin\n\ntype Pin\npropery Name text", "4: unknown keyword 'propery'"},
+        {"Pin", "type Pin\nproperty Name txt", "2: unknown kind 'txt'"},
+        {"Pin", "type Pin\nproperty Name", "2: 'property' needs a name and a kind"},
+        {"Pin", "type Pin\nproperty Name text unique", "2: unknown attribute 'unique'"},
+        {"Pin", "type Pin\nproperty Name text setter=none", "2: unknown attribute 'setter=none'"},
+        {"Pin", "type Pin\nproperty Name text code=5 code=6", "2: 'code=6' is one attribute too many"},
+        {"Pin", "type Pin\nproperty Name text code=5a", "2: '5a' is no number"},
+        {"Pin", "type Pin\nproperty Side enum:ESides", "2: there is no enumeration 'ESides'"},
+        {"Pin", "type Pin\nproperty Name text\nproperty Side int\nproperty Name int",
+         "4: 'Name' is used twice, first in board/Pin.schema:2"},
+        {"Pin", "type Pin\nproperty Via int\nchild Via of=Net", "3: 'Via' is used twice, first in board/Pin.schema:2"},
+        {"Pin", "type Pin\nparent Net\nproperty Name text", "3: 'property' stands after 'parent'"},
+        {"Pin", "type Pin\nchild Via", "2: there is no type 'Via'"},
+        {"Pin", "type Pin\nchild Net single indexed", "2: 'Net' can only be one of single, indexed and link"},
+        {"Pin", "type Pin code=7", "1: '7' is used twice, first in board/Net.schema:1"},
+        {"Pin", "type Pin schema=Net", "1: 'Net' is used twice, first in board/Net.schema:1"},
+        {"Pin", "type Pin section=3", "1: section 3 stands where the order of the types has 2"},
+        {"Pin", "type Pin section=2,half", "1: a section can be full or empty, but not 'half'"},
+        {"Pin", "type Pin composite=Net", "1: there is no relation 'Net'"},
+        {"Pin", "type Pin composite=Net,Test\nchild Test\nchild Net",
+         "1: 'Test' stands in another order than the child lines"},
+        {"Pin", "type Via", "1: 'Via' is not the name of its file"},
+        {"Pin", "type Pin\nparent Test", "2: no relation 'Test.Pin' holds 'Pin'"},
+        {"Pin", "type Pin\nparent Test relation=Test.Net", "2: no relation 'Test.Net' holds 'Pin'"},
+        {"Pin", "type Pin\nparent Holder anytype=Pins", "2: no relation 'Pins' holds 'Pin'"},
+        {"Pin", "type Pin\nproperty Side enum:ESide range=1-9", "2: '1-9' is no range"},
+        {"Pin", "type Pin\nproperty Side enum:ESide implies=Layer", "2: there is no item 'Layer'"},
+        {"Pin", "type Pin\nproperty Name text qualified=Net", "2: there is no parent line for 'Net'"},
+        {"Pin", "type Pin\noverrides OnAddObject\nrule DVQLoader::OnEndLoad: does nothing",
+         "2: 'OnAddObject' has no rule"},
+        {"Pin", "type Pin\nchild Next of=Pin then=Turn\noverrides\nrule Turn: is only a note",
+         "2: 'Pin' has no rule that declares 'Turn'"},
+        {"Pin", "type Pin\nchild Next of=Pin then=Turn\nrule void Turn(): turns",
+         "2: 'Pin' has no loader of its own to call 'Turn'"},
+        {"Pin", "type Pin\nrule GetNet answers the net", "2: a rule needs a colon and a text after its operation"},
+        {"Net", "type Net code=7 section=1\nchild Pin", "1: 'Net' has no parent line for 'Test', the end of a link"},
+        {"Net", "type Net\nparent Test", "2: no relation 'Test.Net' holds 'Net'"},
+        {"Net", "type Net\nparent Test link=Pin", "2: 'Test' has no child line for 'Net' with link=Pin"},
+        {"TestLink", "type TestLink\nparent Test", "1: 'TestLink' has no parent line for 'Net', the end of a link"},
+        {"Test", "type Test\nchild Test link=TestLink", "2: 'reverse' belongs to a link between objects of one type"},
+        {"order", "order Net Pin Test TestLink Net", "1: 'Net' is used twice, first in board/order.schema:1"},
+        {"order", "order Net Pin Test TestLink\norder Via", "2: there is no file for 'Via'"},
+        {"enums", "enum ESide Top Top", "1: 'Top' is used twice, first in board/enums.schema:1"},
+    };
+    for (const auto& [type, text, expected] : cases) {
+        const std::string path = "board/" + type + ".schema";
+        EXPECT_EQ(expected == "accepted" ? expected : path + ":" + expected, refusal(path, text)) << text;
+    }
+}

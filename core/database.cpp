@@ -53,10 +53,14 @@ void SDB_Database::SetGeomStackup(const char* name, std::uint64_t layerCount)
     }
 }
 
-bool SDB_Database::GetGeomLayer(std::uint64_t number, SDBAIF::iGeomLayer** layer)
+SDBAIF::iGeomLayer* SDB_Database::GetGeomLayer(std::uint64_t number) const
 {
-    *layer = m_stackup ? m_stackup->GetGeomLayer(std::int64_t(number)) : nullptr;
-    return *layer;
+    return m_stackup ? m_stackup->GetGeomLayer(std::int64_t(number)) : nullptr;
+}
+
+bool SDB_Database::GetGeomLayer(std::uint64_t number, SDBAIF::iGeomLayer** layer) const
+{
+    return SCL::AssignRef(layer, GetGeomLayer(number)) && *layer;
 }
 
 std::unique_ptr<DVQ_InputInterface> SDB_Database::MakeLoader(std::int16_t typeCode)

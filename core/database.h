@@ -35,8 +35,10 @@ public:
     // The geometry layers that shapes lie on. Without a name there are none; with the count -1 their number stays.
     void SetGeomStackup(const char* name, std::uint64_t layerCount);
     qor_ns::SYS_String GetGeomStackupName() const { return m_stackupName; }
-    // The stackup keeps the layer; the caller gets no reference of its own.
-    bool GetGeomLayer(std::uint64_t number, qor_ns::SDBAIF::iGeomLayer** layer);
+    // Null when there is none of that number. The stackup keeps the layer.
+    qor_ns::SDBAIF::iGeomLayer* GetGeomLayer(std::uint64_t number) const;
+    // The same with a reference for the caller.
+    bool GetGeomLayer(std::uint64_t number, qor_ns::SDBAIF::iGeomLayer** layer) const;
     // The geometry layer for a layer of the exchange.
     virtual std::uint64_t GetPhysicalLayerNumber(std::uint64_t exchangeNumber) { return exchangeNumber; }
 

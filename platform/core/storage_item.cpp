@@ -1,29 +1,12 @@
 #include "platform/core/storage_item.h"
 
-#include <cctype>
+#include "platform/core/number.h"
+
 #include <charconv>
-#include <cmath>
 
 namespace qor_ns::SCL {
 
 namespace {
-
-// Not by the C library: its decimal point depends on the host's locale.
-template <class Number> Number NumberIn(std::string_view text)
-{
-    const char* begin = text.data();
-    const char* const end = begin + text.size();
-    while (std::isspace(static_cast<unsigned char>(*begin)))
-        ++begin;
-    if (begin[0] == '+' && begin[1] != '-')
-        ++begin;
-    Number number = 0;
-    const auto [rest, error] = std::from_chars(begin, end, number);
-    if (error != std::errc())
-        return 0;
-    // "Infineon" begins with an infinite number only by accident.
-    return std::isfinite(double(number)) || rest == end ? number : 0;
-}
 
 template <class Number> Number NumberOf(const iStorageItem& item, const char* name, Number missing)
 {

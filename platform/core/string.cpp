@@ -1,17 +1,15 @@
 #include "platform/core/string.h"
 
-#include <cerrno>
+#include "platform/core/number.h"
+
 #include <cstdarg>
 #include <cstdio>
-#include <cstdlib>
 
 namespace qor_ns {
 
 std::int64_t SYS_String::Value() const
 {
-    errno = 0;
-    const long long value = std::strtoll(c_str(), nullptr, 10);
-    return errno == ERANGE ? 0 : value;
+    return NumberIn<std::int64_t>(*this);
 }
 
 SYS_String FormattedString(const char* format, ...)

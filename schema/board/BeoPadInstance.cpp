@@ -135,10 +135,8 @@ int DVQ_BeoPadInstance::DVQLoader::OnAddGeometry(DVQ_Geometry* geometry)
         return Accepted;
 
     pad.SetLayer(place.layer);
-    SDBAIF::iGeomLayer* layer = nullptr;
-    database.GetGeomLayer(place.layer, &layer);
     DVQ_InputGeomIter shape(geometry);
-    pad.SetGeometry(&shape, layer, ShapeKeyOf(pad));
+    pad.SetGeometry(&shape, database.GetGeomLayer(place.layer), ShapeKeyOf(pad));
     if (place.role == EDFFType::None)
         UpdatePadParent(pad);
     return Accepted;

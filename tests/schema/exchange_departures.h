@@ -2,8 +2,6 @@
 
 #include "schema/common/facts.h"
 
-#include <algorithm>
-#include <array>
 #include <map>
 #include <set>
 #include <string>
@@ -14,22 +12,18 @@ using Departures = std::map<std::string_view, std::set<std::string_view>>;
 
 // These are tested with their types.
 inline const Departures OwnRules{
+    {"BeoBoardOutline", {"OnAddGeometry"}},
+    {"BeoCellPlacementOutline", {"OnAddGeometry"}},
     {"BeoComponent", {"OnSetAttributeAngle Orientation"}},
+    {"BeoConductiveShape", {"OnAddGeometry"}},
+    {"BeoDrawObject", {"OnAddObject", "OnDeleteObject", "OnModifyObject", "OnEndObjectUpdate"}},
+    {"BeoFromTo", {"OnEndObjectUpdate"}},
+    {"BeoHole", {"OnAddGeometry"}},
     {"BeoLayer", {"OnAddObject", "OnEndObjectUpdate"}},
     {"BeoMultiboardOutline", {"OnEndObjectUpdate"}},
     {"BeoPadInstance",
      {"OnAddParentRelation without object", "OnAddStrongParentRelation without object", "OnAddGeometry"}},
     {"BeoPin", {"OnSetAttributeString Name"}},
-};
-
-// These aren't written yet, and what the types do in their place is nothing to rely on.
-inline const Departures RulesToCome{
-    {"BeoBoardOutline", {"OnAddGeometry"}},
-    {"BeoCellPlacementOutline", {"OnAddGeometry"}},
-    {"BeoConductiveShape", {"OnAddGeometry"}},
-    {"BeoDrawObject", {"OnAddObject", "OnDeleteObject", "OnModifyObject", "OnEndObjectUpdate"}},
-    {"BeoFromTo", {"OnEndObjectUpdate"}},
-    {"BeoHole", {"OnAddGeometry"}},
     {"BeoPlacementOutline",
      {"OnAddParentRelation BeoComponent", "OnAddStrongParentRelation BeoComponent", "OnAddGeometry"}},
     {"BeoPlaneData", {"OnEndObjectUpdate", "OnAddGeometry"}},
@@ -54,9 +48,6 @@ inline const Departures RulesToCome{
 
 inline bool IsStandard(const sdb::TypeFacts& type, const std::string& callback, const std::string& subject = "")
 {
-    return std::ranges::none_of(std::array{&OwnRules, &RulesToCome}, [&](const Departures* departures) {
-        const auto own = departures->find(type.name);
-        return own != departures->end() &&
-               (own->second.contains(callback) || own->second.contains(callback + " " + subject));
-    });
+    const auto own = OwnRules.find(type.name);
+    return own == OwnRules.end() || !(own->second.contains(callback) || own->second.contains(callback + " " + subject));
 }

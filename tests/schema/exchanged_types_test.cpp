@@ -317,8 +317,8 @@ TEST_F(EveryExchangedType, IgnoresAllOtherRelations)
 TEST_F(EveryExchangedType, StoresAGeometryIfItHasAShape)
 {
     design.SetGeomStackup("Board", 3);
-    SDBAIF::iGeomLayer* second = nullptr;
-    ASSERT_TRUE(design.GetGeomLayer(2, &second));
+    SDBAIF::iGeomLayer* const second = design.GetGeomLayer(2);
+    ASSERT_TRUE(second);
     DVQ_Geometry box = Box(2);
 
     for (const TypeFacts* type : types) {

@@ -268,8 +268,7 @@ int ExchangeLoader::OnAddGeometry(DVQ_Geometry* geometry)
 {
     if (!geometry || !m_object->IsValid() || !m_object->GetFacts().hasShape)
         return Accepted;
-    SDBAIF::iGeomLayer* layer = nullptr;
-    m_database->GetGeomLayer(m_database->GetPhysicalLayerNumber(geometry->GetLayer()), &layer);
+    iGeomLayer* const layer = m_database->GetGeomLayer(m_database->GetPhysicalLayerNumber(geometry->GetLayer()));
     DVQ_InputGeomIter shape(geometry);
     m_object->GetHandle()->SetShape(&shape, layer, nullptr);
     if (DBG::LoggingStarted())

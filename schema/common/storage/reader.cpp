@@ -129,7 +129,7 @@ private:
         const Origin origin(child);
         if (IsRefused(entry, origin))
             return;
-        if (iGeomLayer * layer; m_database.GetGeomLayer(std::uint64_t(child.GetIntAttribute("LayerId")), &layer))
+        if (iGeomLayer* const layer = m_database.GetGeomLayer(std::uint64_t(child.GetIntAttribute("LayerId"))))
             SYSDB::External::cLoader::LoadGeometry(&child, m_object, layer);
         SetFlags(entry, origin);
         DBG::LogMessage("   Geometry -> %s", origin.Remark());

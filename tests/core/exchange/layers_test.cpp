@@ -112,19 +112,21 @@ TEST_F(Layers, AreForgottenWhenALoadStarts)
 
 TEST_F(Layers, OfGeometryBelongToTheStackup)
 {
-    SDBAIF::iGeomLayer* layer = nullptr;
-    EXPECT_FALSE(database.GetGeomLayer(0, &layer));
+    SCL::cSharedPtr<SDBAIF::iGeomLayer> layer;
+    EXPECT_FALSE(database.GetGeomLayer(0, layer.Receive()));
 
     database.OnStartLoad();
     EXPECT_EQ("DEFAULT_STACKUP", database.GetGeomStackupName());
-    ASSERT_TRUE(database.GetGeomLayer(399, &layer));
+    ASSERT_TRUE(database.GetGeomLayer(399, layer.Receive()));
     EXPECT_EQ(399, layer->GetNumber());
-    EXPECT_FALSE(database.GetGeomLayer(400, &layer));
-    EXPECT_FALSE(database.GetGeomLayer(NoLayer, &layer));
+    EXPECT_FALSE(database.GetGeomLayer(400, layer.Receive()));
+    EXPECT_FALSE(database.GetGeomLayer(NoLayer, layer.Receive()));
+    EXPECT_FALSE(database.GetGeomLayer(399, nullptr));
+    EXPECT_EQ(399, database.GetGeomLayer(399)->GetNumber()) << "the reference that was given back was the caller's own";
 
     database.SetGeomStackup("DEFAULT_STACKUP", -1);
-    EXPECT_TRUE(database.GetGeomLayer(399, &layer));
+    EXPECT_TRUE(database.GetGeomLayer(399, layer.Receive()));
     database.SetGeomStackup(nullptr, 8);
-    EXPECT_FALSE(database.GetGeomLayer(0, &layer));
+    EXPECT_FALSE(database.GetGeomLayer(0, layer.Receive()));
     EXPECT_EQ("DEFAULT_STACKUP", database.GetGeomStackupName());
 }

@@ -82,7 +82,7 @@ private:
     void Change(Design& design, Thing& thing)
     {
         const TypeFacts& type = TypeOf(thing.object);
-        if (sdb::iGeomLayer * layer; type.hasShape && Below(2) && design.database.GetGeomLayer(0, &layer)) {
+        if (sdb::iGeomLayer* const layer = design.database.GetGeomLayer(0); type.hasShape && Below(2) && layer) {
             const SCL::cStorageTree tree;
             tree.GetRoot()->SetStringAttribute("shape", thing.shape = Any(Shapes));
             cLoader::LoadGeometry(tree.GetRoot(), HandleOf(thing.object), layer);

@@ -173,8 +173,7 @@ private:
 
     void FillShape(iDBObject& object)
     {
-        SDBAIF::iGeomLayer* layer;
-        design->GetGeomLayer(++m_number % 4, &layer);
+        SDBAIF::iGeomLayer* const layer = design->GetGeomLayer(++m_number % 4);
         const std::string text = "Circle closed filled 5,5," + std::to_string(m_number) + " Segment width=3 0,0 7,9";
         object.SetShape(SDBAIF::Iterator(text.c_str()).get(), layer, nullptr);
     }

@@ -35,8 +35,8 @@ std::string Shapes(Design& design)
     for (const sdb::TypeFacts* type : sdb::AllTypes)
         keys.push_back(type->id);
     std::string found;
-    SDBAIF::iGeomLayer* layer = nullptr;
-    for (int number = 0; number <= 4 && design.GetGeomLayer(number, &layer); ++number)
+    SCL::cSharedPtr<SDBAIF::iGeomLayer> layer;
+    for (int number = 0; number <= 4 && design.GetGeomLayer(number, layer.Receive()); ++number)
         for (const SDBAIF::DBUID* key : keys)
             if (SCL::cSharedPtr<SDBAIF::iGeomIter> shapes; layer->GetObjects(-1, -1, 1, 1, key, 0, shapes.Receive()))
                 found += FormattedString("%s %d", key->key, number);

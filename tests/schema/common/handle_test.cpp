@@ -297,9 +297,7 @@ TEST_F(Handles, HaveTheExtentsOfWhatBelongsToThem)
         object.SetGeometry(stroke.get(), layer, nullptr);
     };
     design.SetGeomStackup("stackup", 2);
-    SDBAIF::iGeomLayer *top = nullptr, *bottom = nullptr;
-    design.GetGeomLayer(0, &top);
-    design.GetGeomLayer(1, &bottom);
+    SDBAIF::iGeomLayer *top = design.GetGeomLayer(0), *bottom = design.GetGeomLayer(1);
 
     DVQ_BeoPin pin = New<DVQ_BeoPin>();
     SYS_Box box;

@@ -119,8 +119,7 @@ TEST_F(StorageLoader, SavesOfWhatWasModifiedOnlyThatWithTheUIDAndTheLocks)
 
 TEST_F(StorageLoader, ReplacesAndRemovesAnInheritedShape)
 {
-    SDBAIF::iGeomLayer* layer;
-    design->GetGeomLayer(2, &layer);
+    SDBAIF::iGeomLayer* const layer = design->GetGeomLayer(2);
     for (const char* name : {"Replaced", "Removed"})
         Make<DVQ_Area>(name).SetGeometry(SDBAIF::Iterator("Segment 0,0 9,9 Segment 1,1 5,5").get(), layer, nullptr);
     SaveAll();

@@ -107,6 +107,8 @@ struct Rule {
     static constexpr std::string_view Function = "extern ";
     bool isFunction() const { return declaration.starts_with(Function); }
     bool isMember() const { return !declaration.empty() && !isFunction() && operation.find("::") == std::string::npos; }
+    static constexpr std::string_view Protected = "protected ";
+    bool isProtected() const { return declaration.starts_with(Protected); }
     static constexpr std::string_view ExchangeLoader = "DVQLoader::";
     bool isLoaderMember() const { return !declaration.empty() && operation.starts_with(ExchangeLoader); }
 };

@@ -46,7 +46,7 @@ void DVQ_Database::OnAddLayer(const DVQ_BeoLayer& layer)
     if (m_layers.size() <= std::size_t(number))
         m_layers.resize(number + 1);
     ExchangedLayer& exchanged = m_layers[number];
-    exchanged.name = layer.GetName();
+    exchanged.name = layer.GetShortName(); // the end of a load puts the stackup's name in front
     exchanged.type = int(layer.GetLayerType());
     if (electricalNumber < 1)
         return;

@@ -73,10 +73,12 @@ std::string writeConcreteClass(const Type& type)
                           "    ") +
                   members;
 
-    std::string functions;
+    std::string functions, protectedMembers;
     for (const Rule& rule : type.rules)
         if (rule.isFunction())
             functions += "\n" + comment(rule.text, "") + rule.declaration.substr(Rule::Function.size()) + ";\n";
+        else if (rule.isProtected())
+            protectedMembers += declaration(rule, rule.declaration.substr(Rule::Protected.size()));
         else if (rule.isMember())
             members += declaration(rule, rule.declaration);
 
@@ -87,6 +89,8 @@ std::string writeConcreteClass(const Type& type)
                    ";\n    static " + GetOwnLoader.result + " " + GetOwnLoader.signature + ";\n";
 
     const std::string head = "class " + concreteClass(type) + " : public " + generatedClass(type) + " {";
+    if (!protectedMembers.empty())
+        members += "\nprotected:\n" + protectedMembers;
     return head + (members.empty() ? "};\n" : "\npublic:\n" + members + "};\n") + loader + functions;
 }
 

@@ -83,6 +83,10 @@ public:
 
     class DVQLoader;
     static DVQ_InputInterface_DB* GetDVQLoader(SDB_Database* database);
+
+protected:
+    // Turns this one.
+    void Turn();
 };
 
 class DVQ_Pin::DVQLoader : public sdb::OwnLoader<DVQ_Pin> {

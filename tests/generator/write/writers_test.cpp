@@ -37,6 +37,7 @@ TEST(Header, ReadsAsIfItWereWrittenByHand)
          "rule SetSide: is only a note\n"
          "rule int CountNeighbours(double distance) const: counts the pins around this one that are "
          "closer than the distance, whatever they belong to\n"
+         "rule protected void Turn(): turns this one\n"
          "rule extern void TurnAll(DVQ_Component& component): turns all pins of the component\n"},
         {"board/Pad.schema", "type Pad\nproperty Name text"},
         {"board/Test.schema", "type Test\nchild Pin link=TestLink"},

@@ -166,7 +166,7 @@ TEST_F(BeoTrace, CutsAnArcIntoAChainOfPieces)
 TEST_F(BeoTrace, HasPathsOnlyOnAnElectricalLayer)
 {
     const struct {
-        int sent, steps, geomLayer, layer;
+        int sent, steps, geomLayer = None, layer = None;
     } cases[] = {{Bottom, 2, 2, Bottom}, {Deleted, 2, 3, None}, {Silk, 0}, {3, 0}, {Beyond, 0}, {-1, 0}};
     for (const auto& [sent, steps, geomLayer, layer] : cases) {
         SCOPED_TRACE(sent);

@@ -18,6 +18,8 @@ public:
     // Prepares the design and forgets the layers of the last load.
     void Init(int layerCount, const char* stackupName);
     int OnStartLoad() override;
+    // Completes what has been received: deletes what is incomplete, and derives what verification works on.
+    int OnEndLoad() override;
 
     // The layers that have come since then, by their numbers in the exchange. Two may have one electrical number: the
     // first is the layer of that number.

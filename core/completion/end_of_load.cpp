@@ -1,0 +1,7 @@
+#include "core/exchange_database.h"
+
+int DVQ_Database::OnEndLoad()
+{
+    DeleteQueuedPads();
+    return 0;
+}

@@ -79,4 +79,11 @@ void DeriveComponentValues(const SDB_Database& design)
     }
 }
 
+// A component's place and its cell may have come after its placement outlines.
+void RebuildComponentOutlines(SDB_Database& design)
+{
+    for (DVQ_BeoComponent component; component.GetNext(&design);)
+        component.RebuildOutline(&design);
+}
+
 } // namespace sdb

@@ -5,6 +5,7 @@ using namespace sdb;
 
 int DVQ_Database::OnEndLoad()
 {
+    m_padsToDelete.DeleteAll();
     NameMountingHoles(*this);
 
     DeleteFromTosOfUnplacedPins(*this);
@@ -13,6 +14,7 @@ int DVQ_Database::OnEndLoad()
 
     DeleteUnplacedAndPinlessComponents(*this);
     DeriveComponentValues(*this);
+    RebuildComponentOutlines(*this);
 
     DeletePinsWithoutComponent(*this);
     GatherUnconnectedPins(*this);
@@ -24,6 +26,7 @@ int DVQ_Database::OnEndLoad()
     DVQ_BeoBoardOutline outline = BuildDefaultStackup(*this);
     if (m_bottomLayer < 0)
         m_bottomLayer = int(m_layers.size());
+    m_copperAreas.Build(*this);
     MergeBoardOutline(*this, outline);
     return 0;
 }

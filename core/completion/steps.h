@@ -12,6 +12,7 @@ namespace sdb {
 // components.cpp
 void DeleteUnplacedAndPinlessComponents(const SDB_Database& design);
 void DeriveComponentValues(const SDB_Database& design);
+void RebuildComponentOutlines(SDB_Database& design);
 EPackageGroup MapPackageGroup(EBeePackageGroup group);
 void ReportedTypeFromPackageGroup(EBeePackageGroup group, DVQ_BeoComponent& component);
 // "4k7" and "4.7k" are 4700. The first unit letter counts wherever it stands, also the m of "47 Ohm".

@@ -85,6 +85,8 @@ std::string writeConcreteClass(const Type& type)
         members += std::string(members.empty() ? "" : "\n") +
                    (loader.empty() ? "    using DVQLoader = " + loaderBase(type) : "    class DVQLoader") +
                    ";\n    static " + GetOwnLoader.result + " " + GetOwnLoader.signature + ";\n";
+    if (!type.loaderAlias.empty())
+        members += "    using " + type.loaderAlias + " = DVQLoader;\n";
 
     const std::string head = "class " + concreteClass(type) + " : public " + generatedClass(type) + " {";
     return head + (members.empty() ? "};\n" : "\npublic:\n" + members + "};\n") + loader + functions;

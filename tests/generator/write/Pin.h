@@ -83,6 +83,7 @@ public:
 
     class DVQLoader;
     static DVQ_InputInterface_DB* GetDVQLoader(SDB_Database* database);
+    using cLoader = DVQLoader;
 };
 
 class DVQ_Pin::DVQLoader : public sdb::OwnLoader<DVQ_Pin> {

@@ -94,11 +94,6 @@ int DVQ_Database::OnSetAttributeDMeasure(std::int16_t code, DVQ_DMeasure value)
     return SDB_Database::OnSetAttributeDMeasure(code, value / 10);
 }
 
-void DVQ_Database::DeletePad(SDBAIF::iDBObject* pad)
-{
-    m_padsToDelete.emplace_back().SetHandle(pad);
-}
-
 SYS_String GetUniqueName(const DVQ_Database* database, const SDBAIF::DBUID* type, const SYS_String& base,
                          std::int64_t& counter)
 {

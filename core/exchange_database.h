@@ -1,6 +1,8 @@
 #pragma once
 
+#include "core/completion/copper.h"
 #include "core/database.h"
+#include "core/exchange/pad_queue.h"
 
 #include <vector>
 
@@ -18,6 +20,8 @@ public:
     // Prepares the design and forgets the layers of the last load.
     void Init(int layerCount, const char* stackupName);
     int OnStartLoad() override;
+    // Completes what has been received: deletes what is incomplete, and derives what verification works on.
+    int OnEndLoad() override;
 
     // The layers that have come since then, by their numbers in the exchange. Two may have one electrical number: the
     // first is the layer of that number.
@@ -59,8 +63,9 @@ public:
     int OnSetAttributeMeasure(std::int16_t code, DVQ_Measure value) override;
     int OnSetAttributeDMeasure(std::int16_t code, DVQ_DMeasure value) override;
 
-    // The pad instance goes when the load ends.
-    void DeletePad(qor_ns::SDBAIF::iDBObject* pad);
+    // The pad instance goes when the load ends, unless it is kept before that.
+    void DeletePad(qor_ns::SDBAIF::iDBObject* pad) { m_padsToDelete.Add(pad); }
+    void KeepPad(const qor_ns::SDBAIF::iDBObject* pad) { m_padsToDelete.Remove(pad); }
 
     // Under this key, shapes are the clearances of pads.
     static DBUID DBUID_Antipad;
@@ -85,7 +90,8 @@ private:
     std::uint16_t m_commandClient = 0;
     std::uint16_t m_transactionClient = 0;
     SourceType m_source = 0;
-    std::vector<SYSDB::External::cHandle> m_padsToDelete;
+    sdb::PadQueue m_padsToDelete;
+    sdb::CopperAreas m_copperAreas;
 };
 
 // A name that no object of the type bears: the base, or the base with a number from the counter on. "dummy" when there

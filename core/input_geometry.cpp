@@ -2,7 +2,53 @@
 
 #include "core/exchange/units.h"
 
+#include <cmath>
+#include <numbers>
+
 using qor_ns::SDBAIF::EGeomType;
+
+namespace {
+
+using std::numbers::pi;
+
+DVQ_Point Rounded(DVQ_Point point)
+{
+    return {FromExchangeUnits(point.x), FromExchangeUnits(point.y)};
+}
+
+// From 0 to 2 pi. From a point to itself an arc is a full circle.
+double SweepOf(const DVQ_Arc& arc, DVQ_Point from, DVQ_Point to)
+{
+    const double x1 = double(from.x) - arc.x, y1 = double(from.y) - arc.y;
+    const double x2 = double(to.x) - arc.x, y2 = double(to.y) - arc.y;
+    const double angle = std::atan2(x1 * y2 - y1 * x2, x1 * x2 + y1 * y2) * (arc.radius > 0 ? -1 : 1);
+    return from == to ? 2 * pi : angle < 0 ? angle + 2 * pi : angle;
+}
+
+// The way to the next vertex, in the units of the database.
+struct Side {
+    DVQ_Point end;
+    bool isArc = false;
+    DVQ_Arc arc = {};
+};
+
+// Rounding can make the ends of an arc meet or swap. A short one is then a line, and not a circle; one that was nearly
+// a circle is then a full one, and not a speck.
+Side SideAfter(const DVQ_Vertex& from, DVQ_Point start)
+{
+    const DVQ_Vertex& to = *from.NextVertex();
+    const DVQ_Point end = Rounded(to);
+    DVQ_Arc sent;
+    if (!to.GetArcData(sent))
+        return {end};
+    const DVQ_Arc arc = {FromExchangeUnits(sent.x), FromExchangeUnits(sent.y), FromExchangeUnits(sent.radius)};
+    const double gain = SweepOf(arc, start, end) - SweepOf(sent, from, to);
+    if (gain >= pi || (sent.radius && !arc.radius))
+        return {end};
+    return {gain < -pi ? start : end, true, arc};
+}
+
+} // namespace
 
 bool DVQ_NativeInputGeomIter::GetFirstGeom()
 {
@@ -46,7 +92,7 @@ bool DVQ_NativeInputGeomIter::GetSegment(double& x1, double& y1, double& x2, dou
 {
     const DVQ_Vertex* const first = m_polyline ? m_polyline->FirstVertex() : nullptr;
     const DVQ_Vertex* const second = first ? first->NextVertex() : nullptr;
-    if (!second || second->NextVertex() || second->IsArc())
+    if (!second || second->NextVertex() || SideAfter(*first, Rounded(*first)).isArc)
         return false;
     x1 = FromExchangeUnits(first->x);
     y1 = FromExchangeUnits(first->y);
@@ -55,35 +101,37 @@ bool DVQ_NativeInputGeomIter::GetSegment(double& x1, double& y1, double& x2, dou
     return true;
 }
 
-bool DVQ_NativeInputGeomIter::Show(const DVQ_Vertex* vertex, double& x, double& y)
+bool DVQ_NativeInputGeomIter::Show(const DVQ_Vertex& vertex, DVQ_Point place, double& x, double& y)
 {
-    m_vertex = vertex;
-    if (!vertex)
-        return false;
-    x = FromExchangeUnits(vertex->x);
-    y = FromExchangeUnits(vertex->y);
+    m_vertex = &vertex;
+    m_place = place;
+    x = place.x;
+    y = place.y;
     return true;
 }
 
 bool DVQ_NativeInputGeomIter::GetFirstVertex(double& x, double& y)
 {
-    return m_polyline && m_polyline->FirstVertex() && Show(m_polyline->FirstVertex(), x, y);
+    const DVQ_Vertex* const first = m_polyline ? m_polyline->FirstVertex() : nullptr;
+    return first && Show(*first, Rounded(*first), x, y);
 }
 
 bool DVQ_NativeInputGeomIter::GetNextVertex(double& x, double& y)
 {
-    return m_vertex && Show(m_vertex->NextVertex(), x, y);
+    if (m_vertex && m_vertex->NextVertex())
+        return Show(*m_vertex->NextVertex(), SideAfter(*m_vertex, m_place).end, x, y);
+    m_vertex = nullptr;
+    return false;
 }
 
 bool DVQ_NativeInputGeomIter::GetArc(double& centreX, double& centreY, double& radius)
 {
-    const DVQ_Vertex* const next = m_vertex ? m_vertex->NextVertex() : nullptr;
-    DVQ_Arc arc;
-    if (!next || !next->GetArcData(arc))
+    const Side side = m_vertex && m_vertex->NextVertex() ? SideAfter(*m_vertex, m_place) : Side();
+    if (!side.isArc)
         return false;
-    centreX = FromExchangeUnits(arc.x);
-    centreY = FromExchangeUnits(arc.y);
-    radius = -FromExchangeUnits(arc.radius);
+    centreX = side.arc.x;
+    centreY = side.arc.y;
+    radius = -side.arc.radius;
     return true;
 }
 
@@ -99,9 +147,10 @@ int DVQ_NativeInputGeomIter::GetPointCount()
 int DVQ_NativeInputGeomIter::GetArcCount()
 {
     int count = 0;
-    const DVQ_Vertex* vertex = m_polyline ? m_polyline->FirstVertex() : nullptr;
-    while (vertex && (vertex = vertex->NextVertex()))
-        count += vertex->IsArc();
+    DVQ_NativeInputGeomIter walk = *this;
+    double x, y, radius;
+    for (bool more = walk.GetFirstVertex(x, y); more; more = walk.GetNextVertex(x, y))
+        count += walk.GetArc(x, y, radius);
     return count;
 }
 

@@ -4,7 +4,7 @@
 #include "platform/exchange/geometry.h"
 
 // Shows a geometry of the exchange to the database, in the database's units. It lives on the stack, and the geometry
-// has to outlive it.
+// has to outlive it. An arc that is too short for these units is shown as a line.
 class DVQ_NativeInputGeomIter : public qor_ns::SDBAIF::iInputGeomIter {
 public:
     // A geometry that is forced filled has a negative width: one that adds nothing to it.
@@ -41,12 +41,13 @@ public:
     bool IsEmpty() const override { return !m_polyline; }
 
 private:
-    bool Show(const DVQ_Vertex* vertex, double& x, double& y);
+    bool Show(const DVQ_Vertex& vertex, DVQ_Point place, double& x, double& y);
 
     const DVQ_Geometry* m_geometry;
     bool m_forceFilled;
     const DVQ_Polyline* m_polyline = nullptr;
     const DVQ_Vertex* m_vertex = nullptr;
+    DVQ_Point m_place; // where that is shown
 };
 
 // The same, but of a geometry with a width the outline that it has with it.

@@ -1,11 +1,13 @@
-// Receives a small board through the exchange callbacks and prints it as a tree of objects and of what is set on them.
-// Then saves it to a file, loads it back, and compares the two.
+// Receives a small board through the exchange callbacks, completes it, and prints it as a tree of objects and of what
+// is set on them, the nets with their copper. Then saves it to a file, gets it back, and compares the two.
 
 #include "core/exchange_database.h"
 #include "platform/core/storage_tree.h"
+#include "schema/analysis/Path.h"
 #include "schema/board/BeoLayer.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
+#include "schema/general/Area.h"
 
 #include <iostream>
 #include <sstream>
@@ -15,7 +17,14 @@ using namespace qor_ns;
 namespace {
 
 // The exchange knows types and attributes by these numbers.
-enum Type : std::int16_t { Component = 2013, Layer = 2029, Net = 2032, Pin = 2039 };
+enum Type : std::int16_t {
+    Component = 2013,
+    ConductiveShape = 2014,
+    Layer = 2029,
+    Net = 2032,
+    Pin = 2039,
+    Trace = 2056
+};
 enum Attribute : std::int16_t {
     LayerNumber = 45,
     Name = 53,
@@ -23,6 +32,15 @@ enum Attribute : std::int16_t {
     Side = 2077,
     LayerElectrical = 2092
 };
+
+// The exchange counts nanometres, and the database tens of them.
+constexpr std::int32_t sentMillimetre = 1'000'000;
+constexpr double storedMillimetre = 100'000;
+
+DVQ_Point At(int x, int y)
+{
+    return {x * sentMillimetre, y * sentMillimetre};
+}
 
 // Plays the client application. A relation may name an object that comes later.
 void SendBoard(DVQ_InputInterface& to)
@@ -68,6 +86,26 @@ void SendBoard(DVQ_InputInterface& to)
         begin(uid, name);
         to.OnEndObjectUpdate();
     }
+
+    const auto copper = [&](DVQ_UID uid, DVQ_UID net, DVQ_Geometry geometry) {
+        to.OnAddObject(uid);
+        to.OnAddParentRelation(net);
+        to.OnAddGeometry(&geometry);
+        to.OnEndObjectUpdate();
+    };
+    const DVQ_Geometry track = DVQ_Geometry().SetLayer(1).SetWidth(sentMillimetre / 5);
+    copper({1, Trace}, vcc, DVQ_Geometry(track).Add(DVQ_Polyline::Line({At(5, 8), At(25, 8)})));
+    copper({2, Trace}, reset, DVQ_Geometry(track).Add(DVQ_Polyline::Line({At(5, 6), At(7, 4), At(25, 4)})));
+    // They overlap, and become one area.
+    copper({1, ConductiveShape}, gnd, DVQ_Geometry().SetLayer(2).Add(DVQ_Polyline::Box(At(0, 0), At(20, 12))));
+    copper({2, ConductiveShape}, gnd, DVQ_Geometry().SetLayer(2).Add(DVQ_Polyline::Box(At(18, 2), At(30, 10))));
+}
+
+void Receive(DVQ_Database& design)
+{
+    design.OnStartLoad();
+    SendBoard(design);
+    design.OnEndLoad();
 }
 
 // An enumeration is shown by the names of its values, which take the number from a property of its own.
@@ -91,6 +129,16 @@ template <class Object> void Print(std::ostream& out, const Object& object, cons
     }
 }
 
+template <class Copper> void PrintCopper(std::ostream& out, const Copper& copper)
+{
+    DVQ_BeoLayer layer;
+    SYS_Box box;
+    copper.GetBeoLayer(&layer);
+    copper.GetExtents(&box);
+    out << "  " << copper.GetTypeTitle() << " on " << layer.GetShortName() << ", "
+        << (box.right - box.left) / storedMillimetre << " by " << (box.top - box.bottom) / storedMillimetre << " mm\n";
+}
+
 std::string Describe(const DVQ_Database& design)
 {
     std::ostringstream out;
@@ -100,6 +148,10 @@ std::string Describe(const DVQ_Database& design)
         Print(out, net);
         for (DVQ_BeoPin pin; net.GetNextBeoPin(&pin);)
             Print(out, pin, "  ");
+        for (DVQ_Path path; net.GetNextPath(&path);)
+            PrintCopper(out, path);
+        for (DVQ_Area area; net.GetNextArea(&area);)
+            PrintCopper(out, area);
     }
     return out.str();
 }
@@ -117,7 +169,6 @@ void Load(DVQ_Database& design, const char* path)
     SCL::cStorageTree tree;
     if (!tree.Load(path))
         throw std::runtime_error(tree.GetError());
-    design.OnStartLoad(); // makes the layers that shapes lie on
     design.Load(tree.GetRoot());
 }
 
@@ -128,17 +179,17 @@ try {
     const char* const path = argc > 1 ? argv[1] : "board.xml";
 
     DVQ_Database received(SDBAIF::CreateDatabase().get());
-    received.OnStartLoad();
-    SendBoard(received);
-    received.OnEndLoad();
+    Receive(received);
     std::cout << Describe(received);
 
     Save(received, path);
+    // The file has no traces and areas: a client sends those anew.
     DVQ_Database loaded(SDBAIF::CreateDatabase().get());
+    Receive(loaded);
     Load(loaded, path);
     if (Describe(loaded) != Describe(received))
         throw std::runtime_error("The board that was loaded differs:\n" + Describe(loaded));
-    std::cout << "\nSaved to " << path << " and loaded back: the two boards are equal.\n";
+    std::cout << "\nSaved to " << path << " and loaded over the board received anew: the two boards are equal.\n";
 } catch (const std::exception& error) {
     std::cerr << error.what() << '\n';
     return 1;

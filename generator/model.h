@@ -131,6 +131,7 @@ struct Type {
     std::deque<Relation> children; // other types point at them while more are read
     std::deque<Parent> parents;
     bool hasOwnLoader = false;
+    std::string loaderAlias;
     std::vector<std::string> overrides;
     std::vector<Rule> rules;
 

@@ -22,7 +22,7 @@ struct Keyword {
 const Keyword Keywords[] = {
     {"order", Any, {}},
     {"enum", Any, {}},
-    {"type", 1, {"schema=", "code=", "section=", "uid", "shape", "composite=", "attachments"}},
+    {"type", 1, {"schema=", "code=", "section=", "uid", "shape", "composite=", "attachments", "loader="}},
     {"property",
      2,
      {"default=", "code=", "unit=", "computed", "setter=ignored", "virtual", "getter=", "qualified=", "node=none",

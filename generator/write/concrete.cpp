@@ -87,6 +87,8 @@ std::string writeConcreteClass(const Type& type)
         members += std::string(members.empty() ? "" : "\n") +
                    (loader.empty() ? "    using DVQLoader = " + loaderBase(type) : "    class DVQLoader") +
                    ";\n    static " + GetOwnLoader.result + " " + GetOwnLoader.signature + ";\n";
+    if (!type.loaderAlias.empty())
+        members += "    using " + type.loaderAlias + " = DVQLoader;\n";
 
     const std::string head = "class " + concreteClass(type) + " : public " + generatedClass(type) + " {";
     if (!protectedMembers.empty())

@@ -2,10 +2,22 @@
 
 #include "core/exchange_database.h"
 #include "schema/board/BeoCell.h"
+#include "schema/board/BeoCellPlacementOutline.h"
 #include "schema/board/BeoLayer.h"
 #include "schema/board/BeoPin.h"
+#include "schema/board/BeoPlacementOutline.h"
+#include "schema/models/CompGeometryGroup.h"
+#include "schema/models/CompPlacementOutline.h"
+
+#include <map>
+#include <numbers>
+
+using namespace qor_ns;
 
 namespace {
+
+using Convertor = SCL::cSharedPtr<SDBAIF::iGeomConvertor>;
+using Shape = SCL::cSharedPtr<SDBAIF::iGeomIter>;
 
 constexpr std::int32_t FullTurn = 3'600'000;
 
@@ -16,7 +28,103 @@ bool IsVirtualPin(const DVQ_BeoComponent& component)
            pin.GetPinChainedType() == EBeePinChainedType::PinChainedTypeVirtualPin;
 }
 
+// The placement outlines arrive in the coordinates of the board. While none has a shape, the old outline stays.
+void GatherOutline(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_Database& database)
+{
+    Convertor shapes;
+    SDBAIF::GetGeomEngine()->CreateConvertor(shapes.Receive());
+    for (DVQ_BeoPlacementOutline sent; component.GetNextBeoPlacementOutline(&sent);)
+        if (Shape shape; sent.GetGeometry(shape.Receive()))
+            shapes->AddGeometry(shape.get());
+    if (shapes->IsEmpty())
+        return;
+
+    DVQ_CompPlacementOutline outline;
+    if (!component.GetCompPlacementOutline(&outline)) {
+        outline.Create(&database);
+        if (!component.SetCompPlacementOutline(outline)) // a listener has deleted the component
+            outline.Delete();
+    }
+    outline.SetGeometry(shapes.get(), layer, nullptr);
+}
+
+// The outlines of the cell at the component's place, by the names of their layers.
+std::map<SYS_String, Convertor> PlacedOutlines(const DVQ_BeoCell& cell, const DVQ_BeoComponent& component,
+                                               const SDB_Database& database)
+{
+    const auto* const exchange = dynamic_cast<const DVQ_Database*>(&database);
+    std::map<SYS_String, Convertor> placed;
+    for (DVQ_BeoCellPlacementOutline outline; cell.GetNextBeoCellPlacementOutline(&outline);) {
+        Shape shape;
+        if (!outline.GetGeometry(shape.Receive()))
+            continue;
+        Convertor& shapes = placed[exchange ? exchange->GetLayerName(outline.GetLayer()) : SYS_String()];
+        if (!shapes)
+            GetCompPlacementConvertor(component, shapes);
+        shapes->AddGeometry(shape.get());
+    }
+    return placed;
+}
+
+// Without a cell, the old groups stay.
+void ReplaceGroups(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_Database& database)
+{
+    DVQ_BeoCell cell;
+    if (!component.GetBeoCell(&cell))
+        return;
+    // The walk starts over after each deletion, and steps past a group whose own deletion has led here.
+    for (DVQ_CompGeometryGroup old; component.GetNextCompGeometryGroup(&old);)
+        old.GetHandle()->Delete();
+    for (const auto& [name, shapes] : PlacedOutlines(cell, component, database)) {
+        DVQ_CompGeometryGroup group;
+        group.Create(&database);
+        group.SetName(name);
+        component.IncludeCompGeometryGroup(group);
+        if (component.IsCompGeometryGroupIncluded(group))
+            group.SetGeometry(shapes.get(), layer, nullptr);
+        else // a listener has deleted the component
+            group.Delete();
+    }
+}
+
+void BuildOutlineAndGroups(DVQ_BeoComponent& component, SDB_Database& database)
+{
+    SDBAIF::iGeomLayer* const layer =
+        database.GetGeomLayer(database.GetPhysicalLayerNumber(component.GetLayerNumber()));
+    GatherOutline(component, layer, database);
+    ReplaceGroups(component, layer, database);
+}
+
+void PutIntoLayer(DVQ_BeoComponent& component, int exchangeLayer, SDB_Database& database)
+{
+    const auto* const exchange = dynamic_cast<const DVQ_Database*>(&database);
+    if (DVQ_BeoLayer layer; exchange && exchange->GetLayer(database.GetPhysicalLayerNumber(exchangeLayer), &layer))
+        layer.IncludeComponent(component);
+}
+
 } // namespace
+
+void GetCompPlacementConvertor(const SDB_BeoComponent& component, Convertor& convertor)
+{
+    SDBAIF::GetGeomEngine()->CreateConvertor(convertor.Receive());
+    if (component.GetSide() == EBeeSide::SideBottom)
+        convertor->Mirror(std::numbers::pi);
+    convertor->Rotate(component.GetOrientation().value / 10000.0 * std::numbers::pi / 180.0);
+    const DVQ_Point position = component.GetPosition();
+    convertor->Translate(position.x, position.y);
+}
+
+void DVQ_BeoComponent::UpdateGeometry(SDB_Database* database)
+{
+    BuildOutlineAndGroups(*this, *database);
+    PutIntoLayer(*this, GetLayerNumber(), *database);
+}
+
+void DVQ_BeoComponent::RebuildOutline(SDB_Database* database)
+{
+    if (GetBeoPlacementOutlineCount())
+        BuildOutlineAndGroups(*this, *database);
+}
 
 void DVQ_BeoComponent::DVQLoader::UpdateReportedType()
 {
@@ -80,12 +188,30 @@ int DVQ_BeoComponent::DVQLoader::OnSetAttributeAngle(std::int16_t code, DVQ_Angl
     return answer;
 }
 
+void DVQ_BeoComponent::DVQLoader::OnChildAdded(DVQ_UID child)
+{
+    if (child.type == SDB_BeoPlacementOutline::Facts.code)
+        Current().UpdateGeometry(m_database);
+}
+
+int DVQ_BeoComponent::DVQLoader::OnAddChildRelation(DVQ_UID child)
+{
+    const int answer = OwnLoader::OnAddChildRelation(child);
+    OnChildAdded(child);
+    return answer;
+}
+
+int DVQ_BeoComponent::DVQLoader::OnAddStrongChildRelation(DVQ_UID child)
+{
+    const int answer = OwnLoader::OnAddStrongChildRelation(child);
+    OnChildAdded(child);
+    return answer;
+}
+
 int DVQ_BeoComponent::DVQLoader::OnAddGeometry(DVQ_Geometry* geometry)
 {
     const int answer = OwnLoader::OnAddGeometry(geometry);
-    if (!geometry || !Current().IsValid())
-        return answer;
-    if (DVQ_BeoLayer layer; Exchange().GetLayer(m_database->GetPhysicalLayerNumber(geometry->GetLayer()), &layer))
-        layer.IncludeComponent(Current());
+    if (geometry)
+        PutIntoLayer(Current(), geometry->GetLayer(), *m_database);
     return answer;
 }

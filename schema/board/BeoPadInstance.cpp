@@ -5,6 +5,7 @@
 #include "schema/board/BeoCellPin.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 using namespace qor_ns;
 using SDBAIF::DBUID;
@@ -40,6 +41,11 @@ EPadType PadTypeOf(const DVQ_Geometry& geometry)
     default:
         return EPadType::Polygon;
     }
+}
+
+bool CanBeRead(const DVQ_Geometry& geometry)
+{
+    return geometry.GetOutline() && geometry.GetOutline()->FirstVertex();
 }
 
 // What a pad is on a layer of the exchange, and where it then lies. It has no place on the layer 0.
@@ -123,13 +129,18 @@ int DVQ_BeoPadInstance::DVQLoader::OnAddGeometry(DVQ_Geometry* geometry)
     DVQ_BeoPadInstance& pad = Current();
     if (DVQ_BeoCellPin cellPin; !geometry || !pad.IsValid() || pad.GetBeoCellPin(&cellPin))
         return Answer();
-    pad.SetPadType(PadTypeOf(*geometry));
 
     DVQ_Database& database = Exchange();
     const Place place = PlaceOn(geometry->GetLayer(), database);
-    // Of a layer that hasn't come, it isn't known that pads don't belong there.
-    if (!place.layer && database.GetLayerType(geometry->GetLayer()) >= 0)
+    if (place.layer)
+        database.KeepPad(pad.GetHandle());
+    else if (database.GetLayerType(geometry->GetLayer()) >= 0) // of a layer that hasn't come, nothing is known
         database.DeletePad(pad.GetHandle());
+
+    // A shape that isn't replaced keeps what is said of it, or an opening in the mask would turn into copper.
+    if ((!place.layer || !CanBeRead(*geometry)) && pad.GetGeometry(nullptr))
+        return Accepted;
+    pad.SetPadType(PadTypeOf(*geometry));
     pad.SetDFFType(place.role);
     if (!place.layer)
         return Accepted;

@@ -1,5 +1,6 @@
 #include "core/input_geometry.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 #include <memory>
 #include <sstream>
@@ -47,6 +48,16 @@ TEST(InputGeometry, ShowsFiguresInUnitsOfTheDatabase)
         {Polyline::Circle({1000, -1005}, 250),
          "circle closed 3/2: 125,-101 arc(100,-101 25) 75,-101 arc(100,-101 25) 125,-101 = circle 100,-101 25"},
         {Polyline(), "polygon 0/0:"},
+        // Short arcs whose ends meet or swap in rounding are lines.
+        {Polyline::Line({{1000, 0}}).ArcTo({1000, 3}, {0, 0}, 1000), "polygon 2/0: 100,0 100,0 = segment 100,0 100,0"},
+        {Polyline::Line({{1000, 3}}).ArcTo({1000, 0}, {0, 0}, -1000), "polygon 2/0: 100,0 100,0 = segment 100,0 100,0"},
+        {Polyline::Line({{994, 100}}).ArcTo({995, 103}, {0, 0}, 1000),
+         "polygon 2/0: 99,10 100,10 = segment 99,10 100,10"},
+        {Polyline::Line({{1000, 3}}).ArcTo({1000, 6}, {0, 0}, 1000), "polygon 2/1: 100,0 arc(0,0 100) 100,1"},
+        // Circles stay, and so does what is nearly one.
+        {Polyline::Line({{1000, 3}}).ArcTo({1000, 3}, {0, 0}, -1000), "polygon 2/1: 100,0 arc(0,0 -100) 100,0"},
+        {Polyline::Line({{1000, 3}}).ArcTo({1000, 0}, {0, 0}, 1000), "polygon 2/1: 100,0 arc(0,0 100) 100,0"},
+        {Polyline::Line({{995, 103}}).ArcTo({994, 100}, {0, 0}, 1000), "polygon 2/1: 100,10 arc(0,0 100) 100,10"},
     };
     for (const auto& [polyline, shown] : cases) {
         const DVQ_Geometry geometry = DVQ_Geometry().Add(polyline);
@@ -58,6 +69,38 @@ TEST(InputGeometry, ShowsFiguresInUnitsOfTheDatabase)
             EXPECT_EQ(shown, Figure(*figures));
         }
     }
+}
+
+TEST(InputGeometry, KeepsShortArcsSmallAlsoWithAWidth)
+{
+    for (const int width : {0, 2000})
+        for (int step = 0; step < 3000; ++step) {
+            const double radius = 1e6, angle = step * 0.0021, length = 3 + step % 20;
+            const auto at = [&](double way) {
+                return DVQ_Point(std::lround(radius * std::cos(angle + way / radius)),
+                                 std::lround(radius * std::sin(angle + way / radius)));
+            };
+            // By itself, and as the corner of an area.
+            Polyline line = step % 3 ? Polyline::Polygon({at(-5000), at(0)}) : Polyline::Line({at(0)});
+            line.ArcTo(at(length), {0, 0}, int(radius));
+            if (step % 3)
+                line.LineTo(at(5000));
+            const DVQ_Geometry geometry = DVQ_Geometry().SetWidth(width).SetFilled(step % 3).Add(line);
+            DVQ_InputGeomIter figures(&geometry);
+            double left, bottom, right, top;
+            ASSERT_TRUE(GetGeomEngine()->GetExtents(&figures, left, bottom, right, top));
+            ASSERT_LT(right - left, 1500) << step << " with the width " << width;
+        }
+}
+
+TEST(InputGeometry, KeepsAFullCircleAtTheEndOfAClosedLine)
+{
+    const DVQ_Geometry geometry =
+        DVQ_Geometry().Add(Polyline::Polygon({{0, 0}, {-100, 0}, {-100, 100}, {0, 0}}).ArcTo({0, 0}, {500, 0}, 500));
+    DVQ_InputGeomIter figures(&geometry);
+    double left, bottom, right, top;
+    ASSERT_TRUE(GetGeomEngine()->GetExtents(&figures, left, bottom, right, top));
+    EXPECT_EQ(100, right);
 }
 
 TEST(InputGeometry, HasAnOutlineThenHolesAndThenStartsAgain)

@@ -24,8 +24,6 @@ inline const Departures OwnRules{
     {"BeoPadInstance",
      {"OnAddParentRelation without object", "OnAddStrongParentRelation without object", "OnAddGeometry"}},
     {"BeoPin", {"OnSetAttributeString Name"}},
-    {"BeoPlacementOutline",
-     {"OnAddParentRelation BeoComponent", "OnAddStrongParentRelation BeoComponent", "OnAddGeometry"}},
     {"BeoPlaneData", {"OnEndObjectUpdate", "OnAddGeometry"}},
     {"BeoTeardrop", {"OnAddGeometry"}},
     {"BeoTieleg", {"OnAddObject", "OnAddGeometry"}},

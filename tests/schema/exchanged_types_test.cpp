@@ -1,3 +1,4 @@
+#include "schema/board/BeoDrawObject.h"
 #include "tests/schema/exchange_departures.h"
 #include "tests/schema/logged_intake.h"
 
@@ -82,6 +83,14 @@ std::vector<const TypeFacts*> ExchangedTypes()
     return types;
 }
 
+// Those whose objects become current.
+std::vector<const TypeFacts*> ReceivedTypes()
+{
+    std::vector<const TypeFacts*> types = ExchangedTypes();
+    std::erase(types, &SDB_BeoDrawObject::Facts);
+    return types;
+}
+
 // The relation in which objects of one type receive those of another; null without one.
 const ChildFacts* RelationBetween(const TypeFacts& parent, const TypeFacts& child)
 {
@@ -118,6 +127,7 @@ protected:
     bool HasCurrentObject() { return design.OnSetAttributeDateTime(0, "") == 0; }
 
     const std::vector<const TypeFacts*> types = ExchangedTypes();
+    const std::vector<const TypeFacts*> receivedTypes = ReceivedTypes();
 };
 
 } // namespace
@@ -206,7 +216,7 @@ TEST_F(EveryExchangedType, IsNotMadeByAModificationWhenItIsOwned)
 
 TEST_F(EveryExchangedType, StoresItsAttributes)
 {
-    for (const TypeFacts* type : types) {
+    for (const TypeFacts* type : receivedTypes) {
         const auto object = Find(Add(type->code));
         for (const PropertyFacts& property : type->properties) {
             if (property.code < 0)
@@ -238,7 +248,7 @@ TEST_F(EveryExchangedType, IgnoresAllOtherAttributes)
         for (const PropertyFacts& property : type->properties)
             codes.insert(property.code);
 
-    for (const TypeFacts* type : types) {
+    for (const TypeFacts* type : receivedTypes) {
         const auto object = Find(Add(type->code));
         const Values values = ValuesOf(*object);
         for (const AttributeCallback& callback : AttributeCallbacks) {
@@ -262,8 +272,8 @@ TEST_F(EveryExchangedType, IgnoresAllOtherAttributes)
 
 TEST_F(EveryExchangedType, AppendsChildrenAndIsAppendedToParents)
 {
-    for (const TypeFacts* parentType : types)
-        for (const TypeFacts* childType : types) {
+    for (const TypeFacts* parentType : receivedTypes)
+        for (const TypeFacts* childType : receivedTypes) {
             const ChildFacts* const relation = RelationBetween(*parentType, *childType);
             if (!relation)
                 continue;
@@ -294,7 +304,7 @@ TEST_F(EveryExchangedType, AppendsChildrenAndIsAppendedToParents)
 
 TEST_F(EveryExchangedType, IgnoresAllOtherRelations)
 {
-    for (const TypeFacts* type : types) {
+    for (const TypeFacts* type : receivedTypes) {
         const DVQ_UID uid = Add(type->code);
         const std::int64_t count = CountAll();
         for (const auto& [name, send, toParent, logged] : RelationCallbacks) {
@@ -321,7 +331,7 @@ TEST_F(EveryExchangedType, StoresAGeometryIfItHasAShape)
     ASSERT_TRUE(second);
     DVQ_Geometry box = Box(2);
 
-    for (const TypeFacts* type : types) {
+    for (const TypeFacts* type : receivedTypes) {
         if (!IsStandard(*type, "OnAddGeometry"))
             continue;
         SCOPED_TRACE(type->name);
@@ -346,7 +356,7 @@ TEST_F(EveryExchangedType, StoresAGeometryIfItHasAShape)
 
 TEST_F(EveryExchangedType, KeepsAttributesAndRelationsThatAreDeleted)
 {
-    for (const TypeFacts* type : types) {
+    for (const TypeFacts* type : receivedTypes) {
         SCOPED_TRACE(type->name);
         const DVQ_UID uid = Add(type->code);
         for (const PropertyFacts& property : type->properties) {

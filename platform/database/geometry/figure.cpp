@@ -17,7 +17,9 @@ std::vector<Vertex> ReadVertices(iInputGeomIter& iterator, bool closed)
         vertex.arc = iterator.GetArc(vertex.centreX, vertex.centreY, vertex.radius);
         more = iterator.GetNextVertex(vertex.x, vertex.y);
     }
-    while (closed && vertices.size() > 1 && vertices.back().x == vertices[0].x && vertices.back().y == vertices[0].y) {
+    // An arc that leads from the last vertex to the same place is a full circle, which needs both.
+    const auto endsAtFirst = [&] { return vertices.back().x == vertices[0].x && vertices.back().y == vertices[0].y; };
+    while (closed && vertices.size() > 1 && !vertices[0].arc && endsAtFirst()) {
         vertices[0] = vertices.back();
         vertices.pop_back();
     }

@@ -24,15 +24,6 @@ Figure Disc(const Vertex& centre, double radius, bool hole = false)
     return Area({halves.begin(), halves.end()}, hole);
 }
 
-// The unit vector to the right of a side, at one of its ends.
-SYS_DoublePoint RightOf(const Vertex& from, const Vertex& to, const Vertex& end)
-{
-    const double x = to.arc ? end.x - to.centreX : to.y - from.y;
-    const double y = to.arc ? end.y - to.centreY : from.x - to.x;
-    const double length = to.arc && to.radius < 0 ? -std::hypot(x, y) : std::hypot(x, y);
-    return {x / length, y / length};
-}
-
 // Whether the inner side of a bent stroke stays a line of its own: the stroke is narrower than the bend, and its round
 // ends don't meet.
 bool StaysOpen(const Arc& arc, double margin)
@@ -64,6 +55,9 @@ Line Surround(const Line& line, double margin)
             const Arc arc(from, corner);
             if (arc.Sweep() < 0 && (line.size() > 2 || !StaysOpen(arc, margin)))
                 return {};
+            // At a slight bend before it, the ends of a tiny arc could swap.
+            if (std::abs(arc.Sweep()) * (arc.Radius() + margin) < 1)
+                return {};
             vertex.radius += margin;
             turn += arc.Sweep();
         }
@@ -81,6 +75,14 @@ Line Surround(const Line& line, double margin)
 }
 
 } // namespace
+
+SYS_DoublePoint RightOf(const Vertex& from, const Vertex& to, const Vertex& end)
+{
+    const double x = to.arc ? end.x - to.centreX : to.y - from.y;
+    const double y = to.arc ? end.y - to.centreY : from.x - to.x;
+    const double length = to.arc && to.radius < 0 ? -std::hypot(x, y) : std::hypot(x, y);
+    return {x / length, y / length};
+}
 
 std::vector<Vertex> Reverse(const std::vector<Vertex>& line)
 {

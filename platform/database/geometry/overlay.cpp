@@ -217,20 +217,32 @@ std::vector<Ring> GiveHoles(std::vector<Ring> holes, std::vector<Piece>& pieces)
     return left;
 }
 
+// Sorts borders that don't cross each other into pieces. Returns the holes that lie in none of them.
+std::vector<Ring> Assemble(std::vector<Ring> borders, std::vector<Piece>& pieces)
+{
+    std::vector<Ring> holes;
+    for (Ring& border : borders)
+        (border.IsHole() ? holes : pieces.emplace_back()).push_back(std::move(border));
+    return GiveHoles(std::move(holes), pieces);
+}
+
 } // namespace
 
 std::vector<Piece> Overlay(std::vector<Part> parts)
 {
     std::erase_if(parts, [](const Part& part) { return part.rings.empty(); });
-    if (parts.empty())
-        return {};
+    std::vector<Piece> pieces;
+    if (parts.size() == 1 && !parts[0].taken)
+        Assemble(std::move(parts[0].rings), pieces);
+    if (parts.size() <= 1)
+        return pieces;
+
     const double meanSize = MeanSize(parts);
     std::vector<LoosePart> loose = Loosen(std::move(parts), meanSize);
     const std::vector<Contact> contacts = ContactsOf(loose, meanSize);
     const Groups groups = GroupByContact(contacts, loose.size());
     const std::vector<int> around = CountAround(groups, loose, contacts);
 
-    std::vector<Piece> pieces;
     std::vector<Piece> hollow;    // they can have holes that belong to other groups
     std::vector<Ring> otherHoles; // these
     for (std::size_t i = 0; i < groups.size(); ++i) {
@@ -240,10 +252,7 @@ std::vector<Piece> Overlay(std::vector<Part> parts)
         const bool isHollow = std::ranges::any_of(group, &LoosePart::hollow);
 
         std::vector<Piece> found;
-        std::vector<Ring> holes;
-        for (Ring& border : Resolve(std::move(group), around[i]))
-            (border.IsHole() ? holes : found.emplace_back()).push_back(std::move(border));
-        std::ranges::move(GiveHoles(std::move(holes), found), std::back_inserter(otherHoles));
+        std::ranges::move(Assemble(Resolve(std::move(group), around[i]), found), std::back_inserter(otherHoles));
         std::ranges::move(found, std::back_inserter(isHollow ? hollow : pieces));
     }
     GiveHoles(std::move(otherHoles), hollow);

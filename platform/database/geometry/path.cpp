@@ -7,6 +7,8 @@
 
 namespace qor_ns::SDBAIF {
 
+using std::numbers::pi;
+
 DrawnPath::DrawnPath(double x, double y, double width, bool open, bool filled)
     : m_figure{.closed = !open, .filled = filled, .width = width, .vertices = {{x, y}}}
 {
@@ -18,23 +20,34 @@ bool DrawnPath::AddArc(double centreX, double centreY, double sweep)
         return true;
     const Vertex& start = m_figure.vertices.back();
     const double x = start.x - centreX, y = start.y - centreY;
-    Vertex end = {start.x, start.y, true, centreX, centreY, std::copysign(std::hypot(x, y), sweep)};
-    if (std::abs(sweep) < 2 * std::numbers::pi) {
-        const SYS_DoublePoint turn = Direction(sweep);
-        end.x = centreX + x * turn.x - y * turn.y;
-        end.y = centreY + x * turn.y + y * turn.x;
-    }
-    return Add(end);
+    const Vertex circle = {start.x, start.y, true, centreX, centreY, std::copysign(std::hypot(x, y), sweep)};
+    if (std::abs(sweep) >= 2 * pi)
+        return Add(circle);
+
+    const SYS_DoublePoint turn = Direction(sweep);
+    Vertex end = circle;
+    end.x = centreX + x * turn.x - y * turn.y;
+    end.y = centreY + x * turn.y + y * turn.x;
+    const double gain = std::abs(Arc(start, end).Sweep()) - std::abs(sweep);
+    // Ends that are too close to be told apart, or that have swapped, would turn next to nothing into a circle, and
+    // back.
+    return Add(gain > pi ? Vertex{end.x, end.y} : gain < -pi ? circle : end);
 }
 
 bool DrawnPath::AddLineTo(double x, double y)
 {
-    // The sweep of an arc hits its end only nearly. A line that would merely close the gap moves the end instead.
+    // The sweep of an arc hits its end only nearly. A line that would merely close the gap moves the end instead, but
+    // not past the start.
     Vertex& last = m_figure.vertices.back();
     if (!last.arc || std::hypot(x - last.x, y - last.y) >= ArcRounding)
         return Add({x, y});
-    last.x = x;
-    last.y = y;
+    const Vertex& start = m_figure.vertices.end()[-2];
+    Vertex moved = last;
+    moved.x = x;
+    moved.y = y;
+    if (std::abs(Arc(start, moved).Sweep() - Arc(start, last).Sweep()) > pi)
+        return Add({x, y});
+    last = moved;
     return true;
 }
 

@@ -18,15 +18,6 @@ IntPoint Rounded(double x, double y)
     return {std::llround(x), std::llround(y)};
 }
 
-// The number of edges for an arc. A full circle has a multiple of eight, so the round ends of lines in the usual
-// directions have the same corners where they meet.
-double EdgesOf(const Arc& arc)
-{
-    const double halfStep = std::acos(arc.Radius() / (arc.Radius() + ArcTolerance));
-    const double circle = 8 * std::ceil(pi / halfStep / 8);
-    return std::ceil(std::abs(arc.Sweep()) / (2 * pi) * circle - 1e-6);
-}
-
 bool IsClockwise(const std::vector<Vertex>& line)
 {
     double area = 0; // twice what lies to the left
@@ -52,6 +43,13 @@ bool IsFlat(const IntPoint& before, const IntPoint& corner, const IntPoint& afte
 
 } // namespace
 
+double EdgesOf(double radius, double sweep)
+{
+    const double halfStep = std::acos(radius / (radius + ArcTolerance));
+    const double circle = 8 * std::ceil(pi / halfStep / 8);
+    return std::ceil(std::abs(sweep) / (2 * pi) * circle - 1e-6);
+}
+
 Path PolygonOf(const Figure& figure)
 {
     if (figure.type == EGeomType::Circle) {
@@ -75,7 +73,7 @@ Path PolygonOf(const Figure& figure)
         // Corners on the arc make the polygon smaller where the arc bends outwards. So that its edges touch the arc
         // instead, the corners lie beyond it, the first half an edge after the end.
         const Arc arc(from, to);
-        const double edges = EdgesOf(arc);
+        const double edges = EdgesOf(arc.Radius(), arc.Sweep());
         const bool outwards = (arc.Sweep() < 0) == clockwise;
         const bool beyond = outwards != figure.hole;
         const double reach = beyond ? 1 / std::cos(arc.Sweep() / edges / 2) : 1;

@@ -1,8 +1,8 @@
 #include "platform/database/geometry/union.h"
 
-#include "platform/database/geometry/arc.h"
 #include "platform/database/geometry/outline.h"
 #include "platform/database/geometry/overlay.h"
+#include "platform/database/geometry/pen.h"
 #include "platform/database/geometry/polygon.h"
 
 #include <algorithm>
@@ -34,6 +34,15 @@ std::vector<Ring> RingsOf(Figure area)
     return rings;
 }
 
+void AddDrawn(std::vector<Part>& parts, std::vector<Paths> drawn)
+{
+    for (Paths& paths : drawn) {
+        Part& part = parts.emplace_back();
+        for (Path& path : paths)
+            part.rings.push_back({std::move(path), {}});
+    }
+}
+
 // What a round pen covers that draws the line of the figure.
 void AddLine(std::vector<Part>& parts, Figure figure)
 {
@@ -41,22 +50,11 @@ void AddLine(std::vector<Part>& parts, Figure figure)
         return;
     figure.filled = false;
     const Geometry outline = ExactOutline(figure);
-    if (!outline.empty()) {
-        Part& part = parts.emplace_back();
-        for (const Figure& area : outline)
-            std::ranges::move(RingsOf(area), std::back_inserter(part.rings));
-        return;
-    }
-
-    const std::vector<Vertex>& line = figure.vertices;
-    if (line.size() == 2 && !figure.closed) {
-        // The straight pieces of an arc cut its bend, and a wider pen makes up for that.
-        figure = Straighten(figure, ArcTolerance / 2);
-        figure.width += ArcTolerance;
-        return AddLine(parts, std::move(figure));
-    }
-    for (std::size_t i = !figure.closed; i < line.size(); ++i)
-        AddLine(parts, {.width = figure.width, .vertices = {line[(i + line.size() - 1) % line.size()], line[i]}});
+    if (outline.empty())
+        return AddDrawn(parts, DrawLine(figure));
+    Part& part = parts.emplace_back();
+    for (const Figure& area : outline)
+        std::ranges::move(RingsOf(area), std::back_inserter(part.rings));
 }
 
 // An outline or a line, and its holes.
@@ -75,10 +73,12 @@ void AddFigures(std::vector<Part>& parts, Geometry figures)
                 continue;
         } else if (figure.width > 0) {
             const Geometry outline = figure.hole ? Geometry() : ExactOutline(figure);
-            if (outline.empty())
+            if (!outline.empty())
+                figure = outline[0];
+            else if (hasHoles)
                 AddLine(parts, figure);
             else
-                figure = outline[0];
+                return AddDrawn(parts, DrawArea(figure));
         }
         area.push_back({RingsOf(figure), figure.hole});
     }

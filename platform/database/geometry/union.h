@@ -9,7 +9,7 @@ namespace qor_ns::SDBAIF {
 //
 // A line covers what a round pen of its width draws, and a filled figure grows by half of its width. A closed line
 // without a width is the border of an area. Outlines and holes that meet no others keep their arcs; elsewhere these
-// become straight pieces, which leave them by at most 1,000 units.
+// become straight pieces, which leave them by at most 1 µm.
 std::vector<Geometry> Unite(const std::vector<Geometry>& shapes);
 
 // What the cutters leave of the shape: outlines, each followed by its holes.

@@ -3,6 +3,7 @@
 #include "platform/core/event_source.h"
 #include "platform/database/store/index.h"
 #include "platform/database/store/name_numbers.h"
+#include "platform/database/uid.h"
 
 namespace qor_ns::SDBAIF {
 
@@ -75,7 +76,7 @@ private:
     int m_type;
     Layout::Number m_empty;
     std::int64_t m_count = 0;
-    std::int64_t m_nextUID = std::int64_t(1) << 62; // clients give smaller ones
+    std::int64_t m_nextUID = FirstOwnUID;
     std::uint32_t m_nextOrder = 0;
     ObjectHome* m_first = nullptr;
     ObjectHome* m_last = nullptr;

@@ -1,9 +1,13 @@
 #include "platform/utility/exception.h"
+#include "schema/analysis/OriginalPath.h"
+#include "schema/analysis/Path.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
+#include "schema/board/BeoTrace.h"
 #include "tests/schema/client.h"
 
+#include <map>
 #include <random>
 
 using namespace client;
@@ -14,7 +18,11 @@ namespace {
 // Sends any callback at any time. With few UIDs and names, most of them meet what is there.
 class Chatter {
 public:
-    explicit Chatter(unsigned seed) : m_random(seed) {}
+    // It sends mostly objects of the usual types, else of those that come second, or of any one at all.
+    Chatter(unsigned seed, std::vector<int> usual, std::vector<int> second)
+        : m_random(seed), m_usual(std::move(usual)), m_second(std::move(second))
+    {
+    }
 
     void Send(DVQ_Database& to)
     {
@@ -39,6 +47,7 @@ public:
         case 11:
             return SendAttribute(to);
         case 12:
+        case 13:
             return SendGeometry(to);
         default:
             using In = DVQ_InputInterface;
@@ -52,14 +61,11 @@ private:
     int Below(std::size_t end) { return int(m_random() % end); }
     template <class T> T Of(std::initializer_list<T> choice) { return choice.begin()[Below(choice.size())]; }
 
-    // Mostly a pin, a net or a component; else a type with rules, or any one at all.
     const sdb::TypeFacts& AnyType()
     {
-        if (Below(4))
-            return *Of({&SDB_BeoPin::Facts, &SDB_BeoPin::Facts, &SDB_BeoNet::Facts, &SDB_BeoComponent::Facts});
-        if (Below(4))
-            return **std::ranges::find(sdb::AllTypes, Of({22, 2029, 2033, 2036, 2054, 2056, 2058, 2070}),
-                                       &sdb::TypeFacts::code);
+        for (const std::vector<int>* codes : {&m_usual, &m_second})
+            if (Below(4))
+                return **std::ranges::find(sdb::AllTypes, (*codes)[Below(codes->size())], &sdb::TypeFacts::code);
         return *sdb::AllTypes[Below(sdb::AllTypes.size())];
     }
     DVQ_UID UidOf(const sdb::TypeFacts& type)
@@ -90,14 +96,30 @@ private:
         to.OnSetAttributeUID(code, Any());
     }
 
+    DVQ_Point Point()
+    {
+        return Below(50) ? DVQ_Point(Below(5) * 2000, Below(5) * 2000) : DVQ_Point(Number(), Number());
+    }
+
+    // Its arcs needn't fit their ends.
+    DVQ_Polyline AnyPolyline()
+    {
+        DVQ_Polyline line =
+            Of({DVQ_Polyline(), DVQ_Polyline::Box(Point(), Point()), DVQ_Polyline::Circle({0, 0}, Below(3) * 1000),
+                DVQ_Polyline::Line({Point(), Point()}), DVQ_Polyline::Polygon({Point(), Point(), Point()})});
+        for (int more = line.IsBox() || line.IsCircle() ? 0 : Below(3); more > 0; --more)
+            Below(2) ? line.LineTo(Point()) : line.ArcTo(Point(), Point(), Of({2000, -2000, Number()}));
+        return line;
+    }
+
     void SendGeometry(DVQ_Database& to)
     {
         DVQ_Geometry geometry;
-        geometry.SetLayer(Number());
-        geometry.SetWidth(Of({0, 0, 0, 30}));
-        for (int count = Below(3); count > 0; --count)
-            geometry.Add(Of({DVQ_Polyline(), DVQ_Polyline::Box({0, 0}, {Below(3) * 100, 100}),
-                             DVQ_Polyline::Circle({0, 0}, Below(3) * 100), DVQ_Polyline::Line({{0, 0}, {500, 0}})}));
+        geometry.SetLayer(Below(3) ? Below(3) + 1 : Number());
+        geometry.SetWidth(Below(20) ? Of({0, 0, 30, 3000}) : Number());
+        geometry.SetFilled(Below(2));
+        for (int count = Of({0, 1, 1, 1, 2, 3}); count > 0; --count)
+            geometry.Add(AnyPolyline());
         to.OnAddGeometry(Below(10) ? &geometry : nullptr);
     }
 
@@ -119,6 +141,7 @@ private:
     }
 
     std::mt19937 m_random;
+    const std::vector<int> m_usual, m_second; // type codes
     const sdb::TypeFacts* m_type = &SDB_BeoPin::Facts;
 };
 
@@ -147,6 +170,41 @@ int CheckNames(const Design& design)
     return int(names.size());
 }
 
+// What the library makes for an object is neither missing nor left behind.
+void CheckPaths(const Design& design)
+{
+    for (DVQ_OriginalPath original; original.GetNext(&design);) {
+        DVQ_BeoTrace trace;
+        EXPECT_TRUE(original.GetBeoTrace(&trace));
+    }
+    for (DVQ_Path path; path.GetNext(&design);) {
+        DVQ_OriginalPath original;
+        EXPECT_TRUE(path.GetOriginalPath(&original));
+    }
+    EXPECT_EQ(DVQ_OriginalPath::GetCount(&design), design.GetCount(&SchemaIds::DBUID_OriginalPathOutline));
+    EXPECT_EQ(DVQ_Path::GetCount(&design), design.GetCount(&SchemaIds::DBUID_PathOutline));
+    EXPECT_EQ(DVQ_Path::GetCount(&design), design.GetCount(&SchemaIds::DBUID_Trace));
+}
+
+void CheckCompletion(Design& design)
+{
+    const auto counts = [&] {
+        std::map<std::string, std::int64_t> byType;
+        for (const sdb::TypeFacts* type : sdb::AllTypes)
+            byType[type->name] = design.GetCount(type->id);
+        return byType;
+    };
+    design.OnEndLoad();
+    for (DVQ_BeoPin pin; pin.GetNext(&design);) {
+        DVQ_BeoComponent component;
+        DVQ_BeoNet net;
+        EXPECT_TRUE(pin.GetBeoComponent(&component) && component.IsPlaced() && pin.GetBeoNet(&net));
+    }
+    const auto first = counts();
+    design.OnEndLoad();
+    EXPECT_EQ(first, counts());
+}
+
 } // namespace
 
 TEST(RandomIntake, KeepsTheCountsRightAndThePinNamesUnique)
@@ -159,7 +217,8 @@ TEST(RandomIntake, KeepsTheCountsRightAndThePinNamesUnique)
         design.SetThisClientId(1);
         if (seed % 4 == 3)
             design.SetOwnedType(Uid<DVQ_BeoNet>(0).type);
-        Chatter chatter(seed);
+        // Components, nets and pins come first; then the types with rules about them.
+        Chatter chatter(seed, {2013, 2032, 2039, 2039}, {22, 2029, 2033, 2036, 2054, 2056, 2058, 2070});
         for (int round = 0; round < rounds && !HasFailure(); ++round) {
             const auto send = [&] {
                 for (int call = 0; call < 400; ++call)
@@ -172,4 +231,33 @@ TEST(RandomIntake, KeepsTheCountsRightAndThePinNamesUnique)
     }
     EXPECT_GT(counted, 10 * seeds * rounds);
     EXPECT_GT(named, 10 * seeds * rounds);
+}
+
+TEST(RandomIntake, EndsInACompleteBoard)
+{
+    constexpr int seeds = 12, rounds = 12;
+    std::int64_t paths = 0, areas = 0;
+    for (unsigned seed = 0; seed < seeds && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
+        Design design;
+        // Copper and its nets come first; then pads, components and what the end of a load reads.
+        Chatter chatter(
+            seed, {2014, 2032, 2036, 2041, 2054, 2056},
+            {22, 2000, 2003, 2007, 2013, 2013, 2015, 2024, 2025, 2029, 2031, 2039, 2039, 2040, 2051, 3008, 3009, 3029});
+        for (int round = 0; round < rounds && !HasFailure(); ++round) {
+            design.OnStartLoad();
+            for (int layer = 1; layer <= 3; ++layer)
+                design.ReceiveLayer(layer, layer);
+            for (int call = 0; call < 1000; ++call)
+                chatter.Send(design);
+            design.OnEndCommand();
+            CheckCompletion(design);
+            CheckPaths(design);
+            CheckCounts(design);
+            paths += DVQ_Path::GetCount(&design);
+            areas += design.GetCount(&SchemaIds::DBUID_Area);
+        }
+    }
+    EXPECT_GT(paths, seeds * rounds);
+    EXPECT_GT(areas, seeds * rounds);
 }

@@ -83,6 +83,7 @@ public:
 
     class DVQLoader;
     static DVQ_InputInterface_DB* GetDVQLoader(SDB_Database* database);
+    using cLoader = DVQLoader;
 
 protected:
     // Turns this one.

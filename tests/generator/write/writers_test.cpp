@@ -19,7 +19,7 @@ TEST(Header, ReadsAsIfItWereWrittenByHand)
         {"board/enums.schema", "enum ESide Top Bottom"},
         {"board/Component.schema", "type Component\nproperty Name text\nchild Pin indexed"},
         {"board/Pin.schema",
-         "type Pin code=7 composite=Pad\n"
+         "type Pin code=7 composite=Pad loader=cLoader\n"
          "property Name text qualified=Component\n"
          "property Side enum:ESide default=1\n"
          "property End points\n"

@@ -153,3 +153,56 @@ TEST(BeoPadInstance, AnswersInItsOwnWay)
     EXPECT_EQ(0, design.OnAddParentRelation(pin));
     EXPECT_EQ(0, design.OnAddStrongParentRelation(pin));
 }
+
+TEST(BeoPadInstance, GoesAtTheEndOfTheLoadIfItsLastKnownLayerHasNoPads)
+{
+    const std::pair<std::vector<Call>, bool> cases[] = {
+        {{RoundOn(Silk)}, false},
+        {{RoundOn(Top), RoundOn(Silk)}, false},
+        {{RoundOn(Silk), RoundOn(Gap)}, false},
+        {{RoundOn(Silk), RoundOn(Top), RoundOn(Silk)}, false},
+        {{RoundOn(Silk), RoundOn(Silk), RoundOn(Top)}, true},
+        {{RoundOn(Silk), RoundOn(MaskTop)}, true},
+        {{RoundOn(Gap)}, true},
+        {{Parent({1, 2006}), RoundOn(Silk)}, true},
+    };
+    for (int row = 0; const auto& [calls, stays] : cases) {
+        SCOPED_TRACE(row++);
+        Design design;
+        ReceiveLayers(design);
+        design.Receive({pad, calls});
+        const auto received = design.Get<DVQ_BeoPadInstance>(1);
+        design.OnStartLoad();
+        EXPECT_TRUE(received.IsValid());
+        design.OnEndLoad();
+        EXPECT_EQ(stays, received.IsValid());
+    }
+}
+
+TEST(BeoPadInstance, StaysWhatItIsUntilAShapeCanBeStored)
+{
+    const auto box = DVQ_Polyline::Box({0, 0}, {100, 200});
+    const DVQ_Geometry dropped[] = {
+        DVQ_Geometry().SetLayer(Bottom),
+        DVQ_Geometry().SetLayer(Bottom).SetWidth(20).Add(DVQ_Polyline()),
+        DVQ_Geometry().SetLayer(Bottom).Add(DVQ_Polyline()).Add(box), // only a hole
+        DVQ_Geometry().SetLayer(Gap).Add(box),
+        DVQ_Geometry().SetLayer(Silk).Add(box),
+    };
+    for (int row = 0; const DVQ_Geometry& geometry : dropped) {
+        SCOPED_TRACE(row++);
+        Design design;
+        ReceiveLayers(design);
+        design.Receive({pad, {RoundOn(MaskTop), Shape(geometry), Parent(pin)}});
+        const auto received = design.Get<DVQ_BeoPadInstance>(1);
+        const auto values = [&] {
+            return std::tuple(received.GetPadType(), received.GetDFFType(), received.GetLayer());
+        };
+        EXPECT_EQ("SolderMask 1", Shapes(design));
+        EXPECT_EQ(std::tuple(EPadType::Round, EDFFType::SolderMask, 1), values());
+
+        design.Receive({pad, {Shape(DVQ_Geometry().SetLayer(Bottom).Add(box))}});
+        EXPECT_EQ("BeoPin 4", Shapes(design));
+        EXPECT_EQ(std::tuple(EPadType::Rectangle, EDFFType::None, 4), values());
+    }
+}

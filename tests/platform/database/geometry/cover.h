@@ -22,19 +22,23 @@ public:
     double Distance(SYS_DoublePoint point) const
     {
         double distance = INFINITY;
-        bool inside = false;
+        int around = 0; // the outlines round the point, less the holes
         for (const Figure& figure : m_figures) {
             double line = INFINITY;
+            int turns = 0;
             const auto& vertices = figure.vertices;
             for (std::size_t i = 0; i + !figure.closed < vertices.size(); ++i) {
                 const Vertex &from = vertices[i], &to = vertices[(i + 1) % vertices.size()];
                 line = std::min(line, DistanceToSide(point, from, to));
-                inside ^= figure.filled && (from.y > point.y) != (to.y > point.y) &&
-                          point.x < from.x + (point.y - from.y) / (to.y - from.y) * (to.x - from.x);
+                if ((from.y > point.y) != (to.y > point.y) &&
+                    point.x < from.x + (point.y - from.y) / (to.y - from.y) * (to.x - from.x))
+                    turns += to.y > from.y ? 1 : -1;
             }
+            if (figure.filled && turns)
+                around += figure.hole ? -1 : 1;
             distance = std::min(distance, line - figure.Margin());
         }
-        return inside ? -std::abs(distance) : distance;
+        return around > 0 ? -std::abs(distance) : distance;
     }
 
 private:

@@ -96,6 +96,33 @@ TEST_F(GeomEngine, EndsAnArcWhereTheLineAfterItWouldBeMereRounding)
     EXPECT_EQ(866, geometry[0].vertices[1].y);
 }
 
+TEST_F(GeomEngine, MakesNoCircleOfATinyArcAndNoSpeckOfACircle)
+{
+    const struct {
+        double sweep;
+        double endY; // of a line after the arc
+        double height;
+    } cases[] = {
+        {1e-9, 0, 0},
+        {-1e-9, 0, 0},
+        {1e-300, 0, 0},
+        {1e-3, 0, 1},
+        {1e-3, -1, 2},
+        {2 * pi, 1, 2000},
+        {2 * pi - 1e-9, 0, 2000},
+        {-2 * pi, -1, 2000},
+        {2 * pi - 1e-3, 1, 2000},
+    };
+    for (const auto& [sweep, endY, height] : cases) {
+        ASSERT_TRUE(engine.StartPath(path.Receive(), 1000, 0, 0, true, false));
+        engine.AddArc(path.get(), 0, 0, sweep);
+        engine.AddLineTo(path.get(), 1000, endY);
+        double left, bottom, right, top;
+        ASSERT_TRUE(engine.GetExtents(path.get(), left, bottom, right, top));
+        EXPECT_NEAR(height, top - bottom, 0.01) << sweep << " to " << endY;
+    }
+}
+
 TEST_F(GeomEngine, CopiesAGeometry)
 {
     SCL::cSharedPtr<iGeomIter> original = Iterator("Circle closed filled 0,0,9 Circle closed filled hole 0,0,2");

@@ -1,3 +1,4 @@
+#include "platform/database/geometry/extents.h"
 #include "tests/platform/database/geometry/cover.h"
 #include "tests/platform/database/geometry/figures.h"
 
@@ -16,6 +17,39 @@ Geometry OutlineOf(const Geometry& geometry, double extraWidth = 0)
     SCL::cSharedPtr<iInputGeomIter> outline;
     EXPECT_TRUE(GetGeomEngine()->CreateWidthIterator(outline.Receive(), iterator.get(), extraWidth));
     return ReadGeometry(*outline);
+}
+
+// The border of the outline lies where the pen ends, and the copper on the right side of it. Straight edges may leave
+// arcs by 1 µm, but only outwards.
+void ExpectWhatThePenDraws(const Geometry& geometry)
+{
+    SCOPED_TRACE(TextOf(geometry));
+    const double rounding = 2, tolerance = 100 + rounding;
+    const Geometry outline = OutlineOf(geometry);
+    const Cover expected(geometry), covered(outline);
+    Extents box;
+    for (const Figure& figure : outline) {
+        EXPECT_TRUE(figure.type == EGeomType::Polygon && figure.closed && figure.filled && figure.width == 0);
+        box.Add(figure);
+        const bool exact = std::ranges::any_of(figure.vertices, &Vertex::arc);
+        const std::vector<Vertex> corners = Straighten(figure, 1).vertices;
+        for (std::size_t i = 0; i < corners.size(); i += exact ? 10 : 1)
+            for (const double way : {0.0, 0.5}) {
+                const Vertex &from = corners[i], &to = corners[(i + 1) % corners.size()];
+                const double distance = expected.Distance({std::lerp(from.x, to.x, way), std::lerp(from.y, to.y, way)});
+                ASSERT_GE(distance, -rounding) << from.x << ',' << from.y;
+                ASSERT_LE(distance, exact ? rounding : tolerance) << from.x << ',' << from.y;
+            }
+    }
+    std::mt19937 random(1);
+    std::uniform_real_distribution<> way(-0.1, 1.1);
+    for (int i = 0; i < 200; ++i) {
+        const SYS_DoublePoint point = {std::lerp(box.left, box.right, way(random)),
+                                       std::lerp(box.bottom, box.top, way(random))};
+        const double distance = expected.Distance(point);
+        const bool clear = distance < -rounding || distance > tolerance;
+        ASSERT_TRUE(!clear || (distance < 0) == (covered.Distance(point) < 0)) << point.x << ',' << point.y;
+    }
 }
 
 } // namespace
@@ -56,33 +90,57 @@ TEST(WidthIterator, CoversWhatARoundPenDraws)
         "Polygon closed width=100000 0,0 500000,0 500000,500000",
         "Rectangle closed width=100000 0,0 500000,0 500000,400000 0,400000",
         "Polygon closed filled width=100000 0,0 0,500000 250000,100000 500000,500000 500000,0",
-        "Polygon closed filled width=100000 0,0 500000,0 500000,500000,250000,500000,-250000 0,500000",
+        "Polygon closed filled width=100000 0,0 500000,0 500000,500000 0,500000,250000,500000,-250000",
         "Polygon closed filled width=100000 0,0,0,150000,150000 500000,0 500000,300000,500000,150000,150000 0,300000",
         "Polygon closed filled width=100000 0,0 500000,0 0,500000,500000,500000,-500000",
         "Circle closed filled width=100000 0,0,500000 Circle closed filled hole width=100000 100000,0,200000",
         ("Rectangle closed filled width=80000 0,0 900000,0 900000,700000 0,700000 "
          "Rectangle closed filled hole width=80000 200000,200000 500000,200000 500000,500000 200000,500000"),
+        "Polygon closed width=2000 9000,0,0,0,-9000",                                // one full circle
+        "Polygon closed filled width=200 1004,-1000 1000,0 1000,0.1,0,0,1000 0,500", // an arc of next to nothing
+        // A spike, and a clearance at the end of a cut.
+        ("Polygon closed filled width=4000 0,0 50000,0 90000,-7000 50000,0 50000,50000 0,50000 0,25000 15000,25000 "
+         "15000,25000,25000,25000,-10000 0,25000"),
+        // A notch that is narrower than the pen, and a line that runs round a part the other way.
+        "Polygon closed filled width=9000 0,0 50000,0 50000,50000 27000,50000 23000,50000,25000,50000,-2000 0,50000",
+        "Polygon closed filled width=2000 0,0 90000,60000 90000,0 0,40000",
+        "Polygon closed filled width=4303 0,0 -54,439 -322,2007,-972,1089,1125 106,1499 588,671 240,188 746,481",
     };
+    for (const char* text : figures)
+        ExpectWhatThePenDraws(Figures(text));
+}
+
+// From corners that lie far apart to such that the pen covers many at once.
+TEST(WidthIterator, CoversWhatARoundPenDrawsAlongAnyLine)
+{
     std::mt19937 random(1);
-    std::uniform_real_distribution<> coordinate(-1e6, 1e6);
-    for (const char* text : figures) {
-        const Geometry outline = OutlineOf(Figures(text));
-        double tolerance = 220; // where parts were united
-        for (const Figure& figure : outline) {
-            if (std::ranges::count(figure.vertices, true, &Vertex::arc))
-                tolerance = 3;
-            EXPECT_TRUE(figure.type == EGeomType::Polygon && figure.closed && figure.filled && figure.width == 0)
-                << text;
+    const auto upTo = [&random](int last) { return double(random() % (last + 1)); };
+    for (int run = 0; run < 60 && !HasFailure(); ++run) {
+        Figure figure = {.closed = run % 3 > 0, .filled = run % 3 > 1, .width = 200 + upTo(8000), .vertices = {{}}};
+        const int step = run % 2 ? 20000 : 1000;
+        for (int sides = 2 + int(upTo(run % 5 ? 8 : 70)); sides > 0; --sides) {
+            const Vertex from = figure.vertices.back();
+            const double x = upTo(2 * step) - step, y = upTo(2 * step) - step;
+            Vertex to = {from.x + x, from.y + y};
+            if (upTo(3) == 0) // a quarter of a circle, or three
+                to = {to.x + y, to.y - x, true, to.x, to.y, std::round(std::hypot(x, y)) * (upTo(1) ? 1 : -1)};
+            figure.vertices.push_back(to);
         }
-        const Cover expected(Figures(text)), covered(outline);
-        for (int i = 0; i < 2000; ++i) {
-            const SYS_DoublePoint point = {coordinate(random), coordinate(random)};
-            const double distance = expected.Distance(point);
-            const bool clear = std::abs(distance) > tolerance;
-            ASSERT_TRUE(!clear || (distance < 0) == (covered.Distance(point) < 0))
-                << text << " at " << point.x << ',' << point.y;
-        }
+        ExpectWhatThePenDraws({figure});
     }
+}
+
+// Piece by piece, this takes minutes.
+TEST(WidthIterator, TakesALongSmoothOutlineInItsStride)
+{
+    Figure ring = {.closed = true, .filled = true, .width = 25400, .vertices = {}};
+    for (double angle = 0; angle < 6.283; angle += 1e-4) {
+        const double radius = 5e6 + 1e5 * std::sin(40 * angle);
+        ring.vertices.push_back({std::round(radius * std::cos(angle)), std::round(radius * std::sin(angle))});
+    }
+    const Geometry outline = OutlineOf({ring});
+    ASSERT_EQ(1, outline.size());
+    EXPECT_LT(outline[0].vertices.size(), 1.1 * ring.vertices.size());
 }
 
 TEST(WidthIterator, ReachesBeyondTheLimitOfCoordinates)
@@ -93,9 +151,9 @@ TEST(WidthIterator, ReachesBeyondTheLimitOfCoordinates)
         HandOut(OutlineOf(Figures(line)), outline.Receive());
         double left, bottom, right, top;
         ASSERT_TRUE(GetGeomEngine()->GetExtents(outline.get(), left, bottom, right, top));
-        EXPECT_NEAR(-1067800000, left, 1000);
-        EXPECT_NEAR(-1067800000, bottom, 1000);
-        EXPECT_NEAR(1067800000, right, 1000);
-        EXPECT_NEAR(1067800000, top, 1000);
+        EXPECT_NEAR(-1067800000, left, 101);
+        EXPECT_NEAR(-1067800000, bottom, 101);
+        EXPECT_NEAR(1067800000, right, 101);
+        EXPECT_NEAR(1067800000, top, 101);
     }
 }

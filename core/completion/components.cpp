@@ -1,0 +1,89 @@
+#include "core/completion/objects.h"
+#include "core/completion/steps.h"
+#include "platform/core/number.h"
+#include "schema/board/BeoPart.h"
+#include "schema/general/GoAttribute.h"
+
+#include <string>
+
+using qor_ns::NumberIn;
+
+namespace sdb {
+
+void DeleteUnplacedAndPinlessComponents(const SDB_Database& design)
+{
+    const auto isIdle = [](const DVQ_BeoComponent& component) {
+        return !component.IsPlaced() || !component.GetBeoPinCount();
+    };
+    for (DVQ_BeoComponent& component : AllWhere<DVQ_BeoComponent>(design, isIdle))
+        component.Delete();
+}
+
+EPackageGroup MapPackageGroup(EBeePackageGroup group)
+{
+    const bool isKnown =
+        group >= EBeePackageGroup::PackageGroupBaredie && group <= EBeePackageGroup::PackageGroupRfshape;
+    return isKnown ? EPackageGroup(group) : EPackageGroup::PackageGroupOther;
+}
+
+void ReportedTypeFromPackageGroup(EBeePackageGroup group, DVQ_BeoComponent& component)
+{
+    using enum EBeePackageGroup;
+    static constexpr std::pair<EBeePackageGroup, EComponentType> types[] = {
+        {PackageGroupSoic, EComponentType::IC},
+        {PackageGroupConnector, EComponentType::Connector},
+        {PackageGroupEdgeconnector, EComponentType::Connector},
+        {PackageGroupJumper, EComponentType::Jumper},
+        {PackageGroupTestpoint, EComponentType::TestPoint},
+        {PackageGroupRfcircuit, EComponentType::RF},
+    };
+    for (const auto& [telling, type] : types)
+        if (group == telling)
+            component.SetReportedType(type);
+}
+
+double ParseValueWithUnit(const char* value)
+{
+    constexpr std::string_view letters = "pPnNuUmkKMG";
+    constexpr double factors[] = {1e-12, 1e-12, 1e-9, 1e-9, 1e-6, 1e-6, 1e-3, 1e3, 1e3, 1e6, 1e9};
+
+    const std::string_view text = value ? value : "";
+    double number = NumberIn<double>(text);
+    const std::size_t unit = text.find_first_of(letters);
+    if (unit == text.npos)
+        return number;
+    if (const std::size_t fraction = text.find_first_of("0123456789", unit); fraction != text.npos)
+        number += NumberIn<double>(std::string("0.").append(text.substr(fraction, 7)));
+    return number * factors[letters.find(text[unit])];
+}
+
+static void TakeSeriesValue(DVQ_BeoComponent& component)
+{
+    DVQ_GoAttribute attribute;
+    while (component.GetNextGoAttribute(&attribute) && attribute.GetName() != "Value")
+        ;
+    if (attribute.IsValid())
+        component.SetSeriesValue(ParseValueWithUnit(attribute.GetValue().c_str()));
+}
+
+void DeriveComponentValues(const SDB_Database& design)
+{
+    for (DVQ_BeoComponent component; component.GetNext(&design);) {
+        if (DVQ_BeoCell cell; component.GetBeoCell(&cell)) {
+            component.SetPackageGroup(MapPackageGroup(cell.GetPackageGroup()));
+            ReportedTypeFromPackageGroup(cell.GetPackageGroup(), component);
+        }
+        if (DVQ_BeoPart part; component.GetBeoPart(&part))
+            component.SetPartName(part.GetName());
+        TakeSeriesValue(component);
+    }
+}
+
+// A component's place and its cell may have come after its placement outlines.
+void RebuildComponentOutlines(SDB_Database& design)
+{
+    for (DVQ_BeoComponent component; component.GetNext(&design);)
+        component.RebuildOutline(&design);
+}
+
+} // namespace sdb

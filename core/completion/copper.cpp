@@ -1,0 +1,183 @@
+#include "core/completion/copper.h"
+
+#include "core/exchange_database.h"
+#include "platform/database/uid.h"
+#include "schema/board/BeoConductiveShape.h"
+#include "schema/board/BeoLayer.h"
+#include "schema/board/BeoNet.h"
+#include "schema/board/BeoPlaneData.h"
+#include "schema/general/Area.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+
+using namespace qor_ns;
+using namespace qor_ns::SDBAIF;
+
+namespace sdb {
+
+namespace {
+
+using Shape = SCL::cSharedPtr<iGeomIter>;
+
+constexpr std::string_view spareName = "UnconCondShps";
+
+// The name itself, or with a number as in "UnconCondShps_2".
+bool IsSpareName(std::string_view name)
+{
+    if (!name.starts_with(spareName))
+        return false;
+    name.remove_prefix(spareName.size());
+    return name.empty() || (name.size() > 1 && name[0] == '_' && name.find_first_not_of("0123456789", 1) == name.npos);
+}
+
+// The net for copper without one, if it has been made. A client's net may bear its name, but has no such UID.
+DVQ_BeoNet FindSpareNet(const DVQ_Database& database)
+{
+    DVQ_BeoNet net;
+    while (net.GetNext(&database))
+        if (std::int64_t uid; net.GetUID(uid) && uid >= FirstOwnUID && IsSpareName(net.GetName()))
+            break;
+    return net;
+}
+
+DVQ_BeoNet MakeSpareNet(DVQ_Database& database)
+{
+    DVQ_BeoNet net;
+    std::string name(spareName);
+    for (int number = 1; net.GetByName(&database, name.c_str()); ++number)
+        name = std::string(spareName) + '_' + std::to_string(number);
+
+    net.Create(&database);
+    if (std::int64_t uid; database.GetNextUID(&SchemaIds::DBUID_BeoNet, uid))
+        net.SetUID(uid);
+    net.SetName(name);
+    net.SetUnconnected(1);
+    return net;
+}
+
+struct LayerCopper {
+    DVQ_BeoLayer layer;
+    std::vector<cHandle> sources;
+};
+
+struct NetCopper {
+    DVQ_BeoNet net;
+    bool needsNet;
+    std::vector<LayerCopper> layers;
+};
+
+// The sources of copper by net and layer, each in the order in which it is first met. They are gathered before anything
+// is made: whoever listens to that may change the design.
+class Sources {
+public:
+    explicit Sources(const DVQ_Database& database) : m_spareNet(FindSpareNet(database))
+    {
+        AddAll<DVQ_BeoConductiveShape>(database);
+        AddAll<DVQ_BeoPlaneData>(database);
+    }
+
+    std::vector<NetCopper>& Nets() { return m_nets; }
+
+private:
+    template <class Source> void AddAll(const DVQ_Database& database)
+    {
+        for (Source source; source.GetNext(&database);) {
+            DVQ_BeoNet net;
+            NetCopper& copper = CopperOf(source.GetBeoNet(&net) ? net : m_spareNet);
+            if (DVQ_BeoLayer layer; source.GetBeoLayer(&layer) && source.GetGeometry(nullptr))
+                CopperOn(layer, copper).sources.push_back(source);
+        }
+    }
+
+    NetCopper& CopperOf(const DVQ_BeoNet& net)
+    {
+        const auto [place, isNew] = m_places.try_emplace(net.GetHandle(), m_nets.size());
+        if (isNew)
+            m_nets.push_back({net, !net.IsValid(), {}});
+        return m_nets[place->second];
+    }
+
+    static LayerCopper& CopperOn(const DVQ_BeoLayer& layer, NetCopper& copper)
+    {
+        const auto known = std::ranges::find(copper.layers, layer.GetHandle(),
+                                             [](const LayerCopper& other) { return other.layer.GetHandle(); });
+        return known != copper.layers.end() ? *known : copper.layers.emplace_back(LayerCopper{layer, {}});
+    }
+
+    const DVQ_BeoNet m_spareNet;
+    std::vector<NetCopper> m_nets;
+    std::unordered_map<const iDBObject*, std::size_t> m_places;
+};
+
+std::vector<Shape> PiecesOf(const std::vector<cHandle>& sources)
+{
+    SCL::cSharedPtr<iGeomConvertor> all;
+    GetGeomEngine()->CreateConvertor(all.Receive());
+    for (const cHandle& source : sources)
+        if (Shape shape; source.IsValid() && source.GetHandle()->GetShape(shape.Receive()))
+            all->AddGeometry(shape.get());
+
+    std::vector<Shape> pieces;
+    if (Shape merged; all->Merge(merged.Receive()))
+        for (bool more = merged->GetFirstGeom(); more; more = merged->GetNextGeom())
+            merged->GetGeomIter(pieces.emplace_back().Receive());
+    return pieces;
+}
+
+Shape WithoutAntipads(const Shape& piece, iGeomLayer* layer)
+{
+    // A key that isn't registered would find the shapes without a key: the copper itself.
+    const DBUID& key = DVQ_Database::DBUID_Antipad;
+    double left, bottom, right, top;
+    Shape antipads;
+    if (!layer || key.id < 0 || !GetGeomEngine()->GetExtents(piece.get(), left, bottom, right, top) ||
+        !layer->GetObjects(left, bottom, right, top, &key, 0, antipads.Receive()))
+        return piece;
+
+    SCL::cSharedPtr<iGeomConvertor> cutter;
+    GetGeomEngine()->CreateConvertor(cutter.Receive());
+    cutter->AddGeometry(antipads.get());
+    Shape rest;
+    cutter->SubtractFrom(piece.get(), rest.Receive());
+    return rest;
+}
+
+DVQ_Area MakeArea(const Shape& piece, DVQ_BeoNet& net, DVQ_BeoLayer& layer, const DVQ_Database& database)
+{
+    DVQ_Area area;
+    area.Create(&database);
+    net.IncludeArea(area);
+    layer.IncludeArea(area);
+    iGeomLayer* const place = database.GetGeomLayer(layer.GetID());
+    area.SetGeometry(WithoutAntipads(piece, place).get(), place, nullptr);
+    return area;
+}
+
+} // namespace
+
+void CopperAreas::Build(DVQ_Database& database)
+{
+    DeleteUnnamed();
+    Sources sources(database);
+    for (auto& [net, needsNet, layers] : sources.Nets()) {
+        if (needsNet)
+            net = MakeSpareNet(database);
+        for (auto& [layer, copper] : layers)
+            for (const Shape& piece : PiecesOf(copper))
+                if (net.IsValid() && layer.IsValid())
+                    m_areas.push_back(MakeArea(piece, net, layer, database));
+    }
+}
+
+void CopperAreas::DeleteUnnamed()
+{
+    for (const cHandle& area : std::exchange(m_areas, {}))
+        if (area.IsValid() && area.GetName().empty())
+            area.GetHandle()->Delete();
+}
+
+} // namespace sdb

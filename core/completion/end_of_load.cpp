@@ -1,0 +1,32 @@
+#include "core/completion/steps.h"
+#include "core/exchange_database.h"
+
+using namespace sdb;
+
+int DVQ_Database::OnEndLoad()
+{
+    m_padsToDelete.DeleteAll();
+    NameMountingHoles(*this);
+
+    DeleteFromTosOfUnplacedPins(*this);
+    PutFromTosIntoNets(*this);
+    TakeNetTypesFromAttributes(*this);
+
+    DeleteUnplacedAndPinlessComponents(*this);
+    DeriveComponentValues(*this);
+    RebuildComponentOutlines(*this);
+
+    DeletePinsWithoutComponent(*this);
+    GatherUnconnectedPins(*this);
+    MarkSurfaceMountedPins(*this);
+
+    BuildElectricalNets(*this);
+    BuildDifferentialPairs(*this);
+
+    DVQ_BeoBoardOutline outline = BuildDefaultStackup(*this);
+    if (m_bottomLayer < 0)
+        m_bottomLayer = int(m_layers.size());
+    m_copperAreas.Build(*this);
+    MergeBoardOutline(*this, outline);
+    return 0;
+}

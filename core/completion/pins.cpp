@@ -1,0 +1,59 @@
+#include "core/completion/objects.h"
+#include "core/completion/steps.h"
+#include "schema/board/BeoMountingHole.h"
+#include "schema/board/BeoNet.h"
+#include "schema/board/BeoPadInstance.h"
+#include "schema/board/BeoPadStack.h"
+#include "schema/board/BeoPin.h"
+
+namespace sdb {
+
+void NameMountingHoles(const SDB_Database& design)
+{
+    for (DVQ_BeoMountingHole hole; hole.GetNext(&design);) {
+        DVQ_BeoPadStack padStack;
+        DVQ_BeoNet net;
+        hole.GetBeoPadStack(&padStack);
+        hole.GetBeoNet(&net);
+        const DVQ_Point position = hole.GetPosition();
+        hole.SetName(qor_ns::FormattedString("%s@%d:%d:%s", padStack.GetName().c_str(), position.x, position.y,
+                                             net.GetName().c_str()));
+    }
+}
+
+void DeletePinsWithoutComponent(const SDB_Database& design)
+{
+    const auto isLoose = [](const DVQ_BeoPin& pin) {
+        DVQ_BeoComponent component;
+        return !pin.GetBeoComponent(&component);
+    };
+    // Their pads would stay on the layers as copper and clearances of nothing.
+    for (DVQ_BeoPin& pin : AllWhere<DVQ_BeoPin>(design, isLoose)) {
+        for (DVQ_BeoPadInstance pad; pin.GetNextBeoPadInstance(&pad);)
+            pad.Delete();
+        pin.Delete();
+    }
+}
+
+static bool HasCopperOnOneLayer(const DVQ_BeoPin& pin)
+{
+    int only = 0;
+    for (DVQ_BeoPadInstance pad; pin.GetNextBeoPadInstance(&pad);) {
+        const int layer = pad.GetLayer();
+        if (layer <= 0 || pad.GetDFFType() != EDFFType::None)
+            continue;
+        if (only && layer != only)
+            return false;
+        only = layer;
+    }
+    return only != 0;
+}
+
+void MarkSurfaceMountedPins(const SDB_Database& design)
+{
+    for (DVQ_BeoPin pin; pin.GetNext(&design);)
+        if (HasCopperOnOneLayer(pin))
+            pin.SetSmdPin(true);
+}
+
+} // namespace sdb

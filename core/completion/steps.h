@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/database.h"
+#include "schema/board/BeoBoardOutline.h"
+#include "schema/board/BeoCell.h"
+#include "schema/board/BeoComponent.h"
+
+// The steps by which a received design is completed. DVQ_Database::OnEndLoad tells their order. Each may run again:
+// it finds what it has made before.
+namespace sdb {
+
+// components.cpp
+void DeleteUnplacedAndPinlessComponents(const SDB_Database& design);
+void DeriveComponentValues(const SDB_Database& design);
+void RebuildComponentOutlines(SDB_Database& design);
+EPackageGroup MapPackageGroup(EBeePackageGroup group);
+void ReportedTypeFromPackageGroup(EBeePackageGroup group, DVQ_BeoComponent& component);
+// "4k7" and "4.7k" are 4700. The first unit letter counts wherever it stands, also the m of "47 Ohm".
+double ParseValueWithUnit(const char* text);
+
+// pins.cpp
+void NameMountingHoles(const SDB_Database& design);
+void DeletePinsWithoutComponent(const SDB_Database& design);
+void MarkSurfaceMountedPins(const SDB_Database& design);
+
+// nets.cpp
+void DeleteFromTosOfUnplacedPins(const SDB_Database& design);
+void PutFromTosIntoNets(const SDB_Database& design);
+void GatherUnconnectedPins(const SDB_Database& design);
+void TakeNetTypesFromAttributes(const SDB_Database& design);
+
+// electrical_nets.cpp
+void BuildElectricalNets(const SDB_Database& design);
+void BuildDifferentialPairs(const SDB_Database& design);
+
+// board.cpp
+// Answers the board outline, which holds the stackup.
+DVQ_BeoBoardOutline BuildDefaultStackup(const SDB_Database& design);
+void MergeBoardOutline(const SDB_Database& design, DVQ_BeoBoardOutline& outline);
+
+} // namespace sdb

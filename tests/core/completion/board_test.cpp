@@ -1,0 +1,102 @@
+#include "schema/board/BeoBoardOutline.h"
+#include "schema/board/BeoContour.h"
+#include "schema/board/BeoLayer.h"
+#include "schema/board/Stackup.h"
+#include "tests/core/completion/completion.h"
+#include "tests/platform/database/geometry/figures.h"
+
+using namespace qor_ns;
+
+TEST_F(Completion, GivesAnEmptyDesignAStackupAndAnOutline)
+{
+    design.OnEndLoad();
+    design.OnEndLoad();
+    EXPECT_EQ(Texts{"DEFAULT_STACKUP"}, Names<DVQ_Stackup>());
+    EXPECT_EQ(1, DVQ_BeoBoardOutline::GetCount(&design));
+    DVQ_Stackup stackup;
+    DVQ_BeoBoardOutline outline;
+    stackup.GetFirst(&design);
+    EXPECT_TRUE(stackup.GetBeoBoardOutline(&outline));
+    EXPECT_FALSE(stackup.IsModified() || outline.IsModified());
+    EXPECT_EQ(0, DVQ_BeoNet::GetCount(&design));
+    EXPECT_EQ(0, design.GetBottomLayer());
+}
+
+TEST_F(Completion, NumbersTheLayersIntoTheStackup)
+{
+    using enum ELayerType;
+    for (const auto& [name, type] : {std::pair{"Top", Signal},
+                                     {"Mech", Unknown},
+                                     {"Core", Dielectric},
+                                     {"Mixed", Split},
+                                     {"DEFAULT_STACKUP.Mixed", ELayerType(6)}})
+        Make<DVQ_BeoLayer>(name).SetReducedLayerType(type);
+    for (int load = 1; load <= 2; ++load) {
+        design.OnEndLoad();
+        Texts found;
+        for (DVQ_BeoLayer layer; layer.GetNext(&design);) {
+            DVQ_Stackup stackup;
+            found.push_back(FormattedString("%d %s%s", layer.GetStackupIndex(), layer.GetName().c_str(),
+                                            layer.GetStackup(&stackup) ? "" : " outside"));
+        }
+        EXPECT_EQ((Texts{"4 (All layers) outside", "1 DEFAULT_STACKUP.Top", "6 Mech outside", "2 DEFAULT_STACKUP.Core",
+                         "3 Mixed", "9 DEFAULT_STACKUP.Mixed outside"}),
+                  found);
+    }
+}
+
+TEST_F(Completion, TakesTheBottomLayerFromTheNumbersWhenNoneIsElectrical)
+{
+    design.ReceiveLayer(6, 0);
+    design.OnEndLoad();
+    EXPECT_EQ(7, design.GetBottomLayer());
+
+    design.OnStartLoad();
+    design.ReceiveLayer(6, 2);
+    design.OnEndLoad();
+    EXPECT_EQ(2, design.GetBottomLayer());
+}
+
+TEST(BoardOutline, IsUnitedWithTheContours)
+{
+    const char* const board = "Polygon closed 0,0 100,0 100,100 0,100";
+    const char* const tab = "Polygon closed 90,40 130,40 130,60 90,60";
+    const struct {
+        const char* outline;
+        std::vector<const char*> contours;
+        int right, corners, layer;
+    } cases[] = {
+        {board, {}, 100, 4, 1},
+        {board, {"", tab}, 130, 8, 0},
+        {board, {"Polygon closed 10,10 20,10 20,20"}, 100, 4, 0},
+        {board, {"Polygon closed 200,0 300,0 300,50"}, 300, 7, 0},
+        {"", {tab}, 0, 0, -1},
+        {"Segment 0,0 100,0", {"Segment 0,9 200,9"}, 100, 2, 1},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(&row - cases);
+        client::Design design;
+        const auto draw = [&](auto object, const char* text) {
+            object.Create(&design);
+            object.SetGeometry(SDBAIF::Iterator(text).get(), design.GetGeomLayer(1), nullptr);
+            return object;
+        };
+        const auto outline = draw(DVQ_BeoBoardOutline(), row.outline);
+        for (const char* contour : row.contours)
+            draw(DVQ_BeoContour(), contour);
+        design.OnEndLoad();
+        design.OnEndLoad();
+
+        SCL::cSharedPtr<sdb::iGeomIter> shape;
+        SCL::cSharedPtr<sdb::iGeomLayer> layer;
+        int corners = 0;
+        if (outline.GetGeometry(shape.Receive(), layer.Receive()))
+            for (const SDBAIF::Figure& figure : SDBAIF::ReadGeometry(*shape))
+                corners += int(figure.vertices.size());
+        SYS_Box box;
+        EXPECT_EQ(row.right, outline.GetExtents(&box) ? box.right : 0);
+        EXPECT_EQ(row.corners, corners);
+        EXPECT_EQ(row.layer, layer ? layer->GetNumber() : -1);
+        EXPECT_EQ(std::ssize(row.contours), DVQ_BeoContour::GetCount(&design));
+    }
+}

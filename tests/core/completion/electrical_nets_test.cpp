@@ -1,0 +1,47 @@
+#include "schema/analysis/ElecNet.h"
+#include "schema/analysis/ElecNetDiffPair.h"
+#include "schema/constraints/CsoDiffPair.h"
+#include "schema/constraints/CsoElecNet.h"
+#include "schema/constraints/CsoPhyNet.h"
+#include "tests/core/completion/completion.h"
+
+TEST_F(Completion, BuildsElectricalNetsAndPairsFromTheConstraints)
+{
+    const auto constrain = [&](DVQ_CsoDiffPair pair, const char* name, const Texts& members) {
+        auto net = Make<DVQ_CsoElecNet>(name);
+        pair.IncludeCsoElecNet(net);
+        for (const std::string& member : members) {
+            auto physical = Make<DVQ_CsoPhyNet>(member.c_str());
+            net.IncludeCsoPhyNet(physical);
+        }
+    };
+    for (const char* name : {"P1", "P2", "N1", "X", ""})
+        Make<DVQ_BeoNet>(name);
+    auto byHost = Make<DVQ_BeoNet>("by the host");
+    Make<DVQ_ElecNet>("N").IncludeBeoNet(byHost);
+
+    const auto pair = Make<DVQ_CsoDiffPair>("USB");
+    constrain(pair, "", {"X"});
+    constrain(pair, "P", {"P2", "missing", "", "P1"});
+    constrain(pair, "N", {"N1"});
+    constrain(Make<DVQ_CsoDiffPair>(), "Lone", {});
+
+    for (int load = 1; load <= 2; ++load) {
+        design.OnEndLoad();
+        Texts found;
+        for (DVQ_ElecNet electrical; electrical.GetNext(&design);) {
+            found.push_back(electrical.GetName() + ":");
+            for (DVQ_BeoNet net; electrical.GetNextBeoNet(&net);)
+                found.back() += " " + net.GetName();
+        }
+        EXPECT_EQ((Texts{"N: by the host N1", "P: P2 P1", "Lone:"}), found);
+
+        EXPECT_EQ(Texts{"USB"}, Names<DVQ_ElecNetDiffPair>());
+        DVQ_ElecNetDiffPair built;
+        built.GetFirst(&design);
+        found.clear();
+        for (DVQ_ElecNet net; built.GetChildNet(&net, found.size());)
+            found.push_back(net.GetName());
+        EXPECT_EQ((Texts{"P", "N"}), found);
+    }
+}

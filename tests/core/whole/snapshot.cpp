@@ -1,0 +1,66 @@
+#include "tests/core/whole/snapshot.h"
+
+#include "schema/common/any_handle.h"
+#include "tests/platform/database/geometry/figures.h"
+
+#include <algorithm>
+#include <sstream>
+
+using namespace qor_ns;
+using namespace sdb;
+
+namespace {
+
+std::string Identity(const iDBObject& object)
+{
+    const TypeFacts& type = *TypeOf(object.GetTypeID()->id);
+    std::int64_t uid;
+    return type.name + (type.isNamed ? " '" + StoredName(object) + "'" : "") +
+           (object.GetUID(uid) ? " " + std::to_string(uid) : "");
+}
+
+void AddLines(const TypeFacts& type, iDBObject& object, Snapshot& lines)
+{
+    const std::string identity = Identity(object);
+    lines.insert(identity);
+    for (const PropertyFacts& property : type.properties) {
+        std::ostringstream line;
+        line << identity << ": " << property.name;
+        const auto show = [&](const auto& value) { ForParts(value, [&](auto part, int) { line << ' ' << part; }); };
+        for (int index = 0; index <= property.isIndexed; ++index)
+            std::visit(show, AnyHandle(type, &object).GetValue(property, index));
+        lines.insert(line.str());
+    }
+    SCL::cSharedPtr<iGeomIter> shape;
+    if (SCL::cSharedPtr<iGeomLayer> layer; object.GetShape(shape.Receive(), layer.Receive()))
+        lines.insert(identity + ": on " + std::to_string(layer ? layer->GetNumber() : -1) + " " + SDBAIF::Text(*shape));
+    for (const ChildFacts& relation : type.children)
+        for (int i = 0; const iDBObject* child = object.GetMember(relation.id, i); ++i)
+            lines.insert(identity + ": " + relation.name + " " + Identity(*child));
+}
+
+} // namespace
+
+Snapshot SnapshotOf(const SDB_Database& design)
+{
+    Snapshot lines;
+    for (const TypeFacts* type : AllTypes)
+        for (iDBObject* object = design.GetObject()->GetChild(type->id, 0); object;
+             object = object->GetNextPeer(type->id))
+            AddLines(*type, *object, lines);
+    return lines;
+}
+
+std::string Differences(const Snapshot& before, const Snapshot& after)
+{
+    std::string text;
+    const auto tell = [&](const char* sign, const Snapshot& one, const Snapshot& other) {
+        std::vector<std::string> only;
+        std::ranges::set_difference(one, other, std::back_inserter(only));
+        for (const std::string& line : only)
+            text += sign + line + "\n";
+    };
+    tell("- ", before, after);
+    tell("+ ", after, before);
+    return text;
+}

@@ -3,6 +3,8 @@
 
 #include "benchmarks/board_plan.h"
 #include "benchmarks/database_board.h"
+#include "benchmarks/endload.h"
+#include "benchmarks/geometry.h"
 #include "benchmarks/intake.h"
 #include "benchmarks/measure.h"
 #include "benchmarks/plain_board.h"
@@ -82,14 +84,14 @@ int main(int argc, char** argv)
 try {
     const std::size_t pins = argc > 1 ? std::strtoull(argv[1], nullptr, 10) : 800'000;
     if (pins == 0)
-        throw std::runtime_error("usage: benchmarks [number of pins [store | intake | storage]]");
+        throw std::runtime_error("usage: benchmarks [number of pins [store | intake | storage | geometry | endload]]");
     const BoardPlan plan(pins);
     std::cout.precision(3);
     std::cout << plan.components.size() << " components, " << plan.nets.size() << " nets and " << plan.pins.size()
               << " pins, created in this order, the pins component by component; "
                  "the pins of a net are scattered over the board\n";
 
-    // Reading comes last: it builds its boards in this process, which leaves free memory behind.
+    // From the reading on, boards are built in this process, which leaves free memory behind. So these come last.
     const std::string_view only = argc > 2 ? argv[2] : "";
     if (only.empty() || only == "store")
         CompareBuilding(plan);
@@ -99,6 +101,10 @@ try {
         CompareStorage(plan);
     if (only.empty() || only == "store")
         CompareReading(plan);
+    if (only.empty() || only == "geometry")
+        CompareGeometry();
+    if (only.empty() || only == "endload")
+        CompareEndOfLoad(plan);
 } catch (const std::exception& error) {
     std::cerr << error.what() << '\n';
     return 1;

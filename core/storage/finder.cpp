@@ -137,6 +137,7 @@ bool ItemFinder::IsTaken(const TypeFacts& type, const iDBObject& object, iStorag
     return IsClaimed(object, section) || SectionOf(type).paired.contains(&object);
 }
 
+// The name alone takes no attribute from its owner.
 bool ItemFinder::IsFreeForName(const TypeFacts& type, const iDBObject& object, iStorageItem* section)
 {
     return !IsTaken(type, object, section) && !OwnerOfAttribute(object);

@@ -37,6 +37,7 @@ public:
     ~ItemFinder();
 
     // The object that was read from the item or made for it, or else one of its name that has no other item there.
+    // Among several of those, PairNamesakes chooses.
     iDBObject* Find(const TypeFacts& type, iStorageItem& item);
     // From now on the object is that of the item.
     void Assign(const TypeFacts& type, iDBObject& object, const SYS_String& item);

@@ -9,6 +9,10 @@
 #include "schema/common/storage/value.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <unordered_map>
 #include <unordered_set>
 
 using namespace qor_ns;
@@ -117,13 +121,14 @@ private:
         }
     }
 
+    // An item that isn't named after its object may have a namesake among the items.
     std::unordered_set<std::string> SharedNames(const std::vector<iStorageItem*>& items,
                                                 const std::vector<iDBObject*>& objects) const
     {
         std::unordered_set<std::string> names;
         for (iStorageItem* item : items)
-            if (IsMarked(item->ViewName()))
-                names.insert(SoughtName(*item));
+            if (SYS_String name = SoughtName(*item); name != item->ViewName())
+                names.insert(std::move(name));
         for (const iDBObject* object : objects)
             if (SYS_String name = StoredName(*object);
                 !name.empty() && object->GetDatabase()->GetByName(m_table.type.id, name.c_str()) != object)

@@ -2,6 +2,7 @@
 
 #include "core/storage/finder.h"
 
+#include <utility>
 #include <vector>
 
 namespace sdb {

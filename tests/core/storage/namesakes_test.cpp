@@ -71,6 +71,17 @@ TEST_F(Namesakes, ThatWereJustSavedAreLoadedFromTheirOwnItems)
     EXPECT_EQ(1, first.GetHeight());
 }
 
+TEST_F(Namesakes, ADeletionSparesTheSuccessorThatWasJustSaved)
+{
+    Load({{"BeoPart/Old/Name=P"}, {}});
+    Get<DVQ_BeoPart>("P").Delete();
+    const auto successor = Make<DVQ_BeoPart>("P");
+    SaveModified();
+    design->Load(tree.GetRoot());
+    EXPECT_TRUE(successor.IsValid());
+    EXPECT_EQ(Lines{"P"}, Names<DVQ_BeoPart>());
+}
+
 TEST_F(Namesakes, AnAttributeIsKnownByItsOwnerWhateverItsUID)
 {
     const struct {

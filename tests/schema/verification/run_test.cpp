@@ -6,7 +6,10 @@
 #include "tests/folder.h"
 #include "tests/schema/verification/findings.h"
 
+#include <iterator>
 #include <map>
+#include <set>
+#include <sstream>
 
 using namespace findings;
 
@@ -18,6 +21,14 @@ constexpr int Named = 4; // violations; one more has no name
 constexpr int Rounds = 4;
 const DVQ_UID group = Uid<DVQ_GoHazardRule>(1);
 const DVQ_UID rule = Uid<DVQ_GoHazardRule>(2);
+
+// The order of attributes doesn't come back from storage.
+using Words = std::multiset<std::string>;
+Words WordsIn(const std::string& text)
+{
+    std::istringstream stream(text);
+    return {std::istream_iterator<std::string>(stream), std::istream_iterator<std::string>()};
+}
 
 enum class Reload { IntoTheSame, IntoANewOne, IntoANewOneThatHasTheRun };
 
@@ -94,9 +105,9 @@ protected:
             const std::string number = std::to_string(round * 10 + id);
             const std::string net = NetOf(id, round);
             EXPECT_EQ(number, violation.GetDescription());
-            EXPECT_EQ("RuleName=Clearance Net=" + net + ">PhysicalNet:" + net + " Gap=" + number +
-                          " Layer=Top>BeoLayer:Top Signal=S>ElectricalNet:S",
-                      AttributesOf(violation));
+            EXPECT_EQ((Words{"RuleName=Clearance", "Net=" + net + ">PhysicalNet:" + net, "Gap=" + number,
+                             "Layer=Top>BeoLayer:Top", "Signal=S>ElectricalNet:S"}),
+                      WordsIn(AttributesOf(violation)));
             EXPECT_EQ(2, violation.GetGoHazardDrawingCount());
             EXPECT_EQ(1, violation.GetGoObjectReferenceCount());
             if (id == Named)

@@ -1,6 +1,7 @@
 #include "schema/constraints/CsoAttribute.h"
 
 #include "platform/core/log.h"
+#include "schema/ids.h"
 
 using namespace qor_ns;
 

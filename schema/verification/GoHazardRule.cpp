@@ -1,6 +1,7 @@
 #include "schema/verification/GoHazardRule.h"
 
 #include "core/exchange_database.h"
+#include "schema/commands/enums.h"
 #include "schema/verification/GoHazardData.h"
 #include "schema/verification/rule_parameters.h"
 

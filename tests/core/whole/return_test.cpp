@@ -39,6 +39,16 @@ void ReceiveFindings(Design& design)
     }
 }
 
+// A file doesn't hold whether a rule is a root, nor that an enumeration was never set.
+Snapshot Kept(const Design& design)
+{
+    Snapshot lines = SnapshotOf(design);
+    std::erase_if(lines, [](const std::string& line) {
+        return line.find(": Root ") != line.npos || line.find(": AssignModelBy ") != line.npos;
+    });
+    return lines;
+}
+
 void Review(Design& design, const char* notes)
 {
     auto finding = design.Get<DVQ_GoHazardData>(1);
@@ -65,7 +75,7 @@ TEST(WholeDesign, ComesBackWhenTheFileIsLoadedOverTheBoard)
         for (const char* notes : {"first", "second"}) {
             SCOPED_TRACE(std::string(notes) + (intoTheSame ? " time into the same database" : " time into a new one"));
             Review(*design, notes);
-            const Snapshot before = SnapshotOf(*design);
+            const Snapshot before = Kept(*design);
             qor_ns::SCL::cStorageTree saved, loaded;
             design->Save(saved.GetRoot(), false);
             ASSERT_TRUE(saved.Save(folder / "design.xml") && loaded.Load(folder / "design.xml"));
@@ -74,7 +84,7 @@ TEST(WholeDesign, ComesBackWhenTheFileIsLoadedOverTheBoard)
                 design = std::make_unique<Design>();
             ReceiveBoard(*design);
             design->Load(loaded.GetRoot());
-            EXPECT_EQ("", Differences(before, SnapshotOf(*design)));
+            EXPECT_EQ("", Differences(before, Kept(*design)));
             EXPECT_EQ(notes, design->Get<DVQ_GoHazardData>(1).GetNotes());
         }
     }

@@ -10,6 +10,7 @@
 #include <vector>
 
 using namespace qor_ns;
+using sdb::iDBObject;
 
 namespace {
 
@@ -17,26 +18,43 @@ constexpr int CleanStatus = 1;
 constexpr int ViolatedStatus = 2;
 constexpr int MixedStatus = 3; // also the highest that is known
 
-enum class Leaves { Without, With };
-
-// The rule and what groups hold beneath it, each behind its children. A list, since rules may nest deeper than the
-// stack, and listeners may change the tree.
-std::vector<DVQ_GoHazardRule> FromTheLeavesUp(const DVQ_GoHazardRule& top, Leaves leaves)
+// The rule and what groups hold beneath it, each behind its children, without the branches that aren't wanted. A list,
+// since rules may nest deeper than the stack, and listeners may change the tree.
+std::vector<DVQ_GoHazardRule> FromTheLeavesUp(const DVQ_GoHazardRule& top, bool (*isWanted)(const DVQ_GoHazardRule&))
 {
     std::vector<DVQ_GoHazardRule> rules, waiting;
-    const auto meet = [&](const DVQ_GoHazardRule& rule) {
-        if (leaves == Leaves::With || rule.IsGroup())
-            waiting.push_back(rule);
-    };
-    for (meet(top); !waiting.empty();) {
+    if (isWanted(top))
+        waiting.push_back(top);
+    while (!waiting.empty()) {
         const DVQ_GoHazardRule& rule = rules.emplace_back(waiting.back());
         waiting.pop_back();
-        if (rule.IsGroup())
-            for (DVQ_GoHazardRule child; rule.GetNextChildRule(&child);)
-                meet(child);
+        for (DVQ_GoHazardRule child; rule.IsGroup() && rule.GetNextChildRule(&child);)
+            if (isWanted(child))
+                waiting.push_back(child);
     }
     std::ranges::reverse(rules);
     return rules;
+}
+
+// Attached to a group while its Enabled, and that of all groups beneath it, is what their rules give. Without it each
+// update of a rule would have to look at all the others.
+struct UpToDate : SCL::iObject {
+    static constexpr const SDBAIF::DBUID* Key = &SchemaIds::DBUID_GoHazardRule_Enabled;
+};
+
+bool IsOutOfDate(const DVQ_GoHazardRule& rule)
+{
+    return rule.IsGroup() && !rule.GetHandle()->GetAttachment(UpToDate::Key);
+}
+
+void PutOutOfDate(iDBObject* rule)
+{
+    if (!rule)
+        return;
+    rule->RemoveAttachment(UpToDate::Key);
+    do
+        rule = rule->GetParent(&SchemaIds::DBUID_GoHazardRule_ChildRule);
+    while (rule && rule->RemoveAttachment(UpToDate::Key));
 }
 
 EGeEnabled EnabledOfChildren(const DVQ_GoHazardRule& group)
@@ -139,7 +157,7 @@ bool DVQ_GoHazardRule::SetStatus(int status, bool propagate)
 
 void RecomputeRuleStatus(const DVQ_GoHazardRule& top)
 {
-    for (DVQ_GoHazardRule& rule : FromTheLeavesUp(top, Leaves::With)) {
+    for (DVQ_GoHazardRule& rule : FromTheLeavesUp(top, [](const DVQ_GoHazardRule&) { return true; })) {
         if (rule.IsGroup())
             rule.SetStatus(AggregateChildRuleStatus(rule), false);
         else if (rule.GetGoHazardDataCount() > 0)
@@ -151,8 +169,32 @@ void RecomputeRuleStatus(const DVQ_GoHazardRule& top)
 
 void AggregateRuleEnabled(const DVQ_GoHazardRule& top)
 {
-    for (DVQ_GoHazardRule& group : FromTheLeavesUp(top, Leaves::Without))
-        group.SetEnabled(EnabledOfChildren(group));
+    std::vector<DVQ_GoHazardRule> groups = FromTheLeavesUp(top, IsOutOfDate);
+    // First all, so that what a listener changes meanwhile counts the next time.
+    for (const DVQ_GoHazardRule& group : groups)
+        group.GetHandle()->AddAttachment(UpToDate::Key, new UpToDate);
+    for (DVQ_GoHazardRule& group : groups)
+        group.SDB_GoHazardRule::SetEnabled(EnabledOfChildren(group));
+}
+
+bool DVQ_GoHazardRule::SetEnabled(const EGeEnabled& enabled)
+{
+    if (enabled != GetEnabled())
+        PutOutOfDate(GetHandle());
+    return SDB_GoHazardRule::SetEnabled(enabled);
+}
+
+bool DVQ_GoHazardRule::SetGroup(const int& group)
+{
+    if (group != IsGroup())
+        PutOutOfDate(GetHandle());
+    return SDB_GoHazardRule::SetGroup(group);
+}
+
+void DVQ_GoHazardRule::OnChildRuleMoved(iDBObject*, iDBObject* from, iDBObject* to)
+{
+    PutOutOfDate(from);
+    PutOutOfDate(to);
 }
 
 int DVQ_GoHazardRule::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)

@@ -2,6 +2,7 @@
 #include "tests/schema/verification/findings.h"
 #include "tests/schema/verification/rules.h"
 
+#include <random>
 #include <tuple>
 
 using namespace documents;
@@ -234,6 +235,61 @@ TEST(RuleEnabled, IsRecomputedInTheWholeTreeButOnlyForGroups)
     EXPECT_EQ(EnabledOff, rule(2).GetEnabled());
     EXPECT_EQ(EnabledOn, rule(5).GetEnabled());
     EXPECT_EQ(EnabledMixed, rule(1).GetEnabled());
+}
+
+// Only what may be out of date is looked at, so each way of changing a tree has to be noticed.
+TEST(RuleEnabled, IsRightAfterAnyEdits)
+{
+    const std::function<EGeEnabled(const DVQ_GoHazardRule&)> check = [&](const DVQ_GoHazardRule& rule) {
+        if (!rule.IsGroup())
+            return rule.GetEnabled();
+        std::set<EGeEnabled> states;
+        for (DVQ_GoHazardRule child; rule.GetNextChildRule(&child);)
+            states.insert(check(child));
+        EXPECT_EQ(states.empty() ? EnabledOff : states.size() > 1 ? EnabledMixed : *states.begin(), rule.GetEnabled());
+        return rule.GetEnabled();
+    };
+    Design design;
+    std::mt19937 random(1);
+    const auto anyRule = [&] { return Rule(random() % 12); };
+    for (int step = 0; step < 5000 && !HasFailure(); ++step) {
+        SCOPED_TRACE(step);
+        auto rule = design.Get<DVQ_GoHazardRule>(anyRule().id), other = design.Get<DVQ_GoHazardRule>(anyRule().id);
+        switch (random() % 8) {
+        case 0:
+            rule.SetEnabled(EGeEnabled(random() % 2));
+            break;
+        case 1:
+            rule.SetGroup(!rule.IsGroup());
+            break;
+        case 2:
+            rule.IncludeChildRule(other);
+            break;
+        case 3:
+            rule.ExcludeChildRule(other);
+            break;
+        case 4:
+            rule.Delete();
+            break;
+        default:
+            const DVQ_UID updated = anyRule();
+            design.Receive({updated, {random() % 2 ? Parent(anyRule()) : Enabled(random() % 4 > 0)}});
+            for (rule = design.Get<DVQ_GoHazardRule>(updated.id); rule.GetGoHazardRule(&other);)
+                rule = other;
+            check(rule);
+        }
+    }
+}
+
+TEST(RuleEnabled, FollowsWhatIsLoaded)
+{
+    Design design;
+    design.Receive({Rule(2), {Name("Rule"), Parent(Rule(1))}});
+    const qor_ns::SCL::cStorageTree tree;
+    Write({"GoHazardRule/Rule/Enabled=EnabledOn"}, *tree.GetRoot());
+    design.Load(tree.GetRoot());
+    design.Receive({Rule(1)});
+    EXPECT_EQ(EnabledOn, design.Get<DVQ_GoHazardRule>(1).GetEnabled());
 }
 
 TEST(RuleTree, KnowsItsGroupsInEveryOrder)

@@ -181,6 +181,24 @@ TYPED_TEST(FindingTexts, AlsoJoinTheAttributesThatTheyDoNotList)
     EXPECT_EQ("Late=A>PhysicalNet:A Part=U1>BeoComponent:U1", AttributesOf(this->Found()));
 }
 
+TYPED_TEST(FindingTexts, AreReadAlikeAmongManyAttributes)
+{
+    std::string definitions, items, attributes;
+    for (int i = 0; i < 100; ++i) {
+        const std::string name = "A" + std::to_string(i);
+        definitions += "<" + name + (i % 2 ? " value='5'/>" : "/>");
+        items += "<" + name + " value='N'/>";
+        Append(attributes, name + (i % 2 ? "=N>PhysicalNet:N" : "=N"));
+    }
+    const std::int64_t before = DVQ_GoAttribute::GetCount(this->design.get());
+    for (int round = 0; round < 2; ++round) {
+        this->design->Receive({Uid<typename TypeParam::Category>(1), {Items(TypeParam::DefinitionsCode, definitions)}});
+        this->Send(items + "<Free value='N'/>");
+        EXPECT_EQ(attributes + " Free=N", AttributesOf(this->Found()));
+        EXPECT_EQ(before + 201, DVQ_GoAttribute::GetCount(this->design.get()));
+    }
+}
+
 TYPED_TEST(FindingTexts, FindALayerWithoutTheNameOfItsStackup)
 {
     this->template Make<DVQ_Stackup>("Flex");

@@ -20,7 +20,7 @@ std::string loaderBase(const Type& type)
     return "sdb::OwnLoader<" + concreteClass(type) + ">";
 }
 
-// Empty while no rule of the loader is written. What is no callback is the loader's own business.
+// Empty where the loader has no rules. What is no callback is the loader's own business.
 std::string loaderClass(const Type& type)
 {
     std::string callbacks, others;

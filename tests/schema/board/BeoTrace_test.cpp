@@ -163,6 +163,13 @@ TEST_F(BeoTrace, CutsAnArcIntoAChainOfPieces)
     }
 }
 
+TEST_F(BeoTrace, MakesNoCircleOfAShortArcWhoseEndsSwapInRounding)
+{
+    const auto trace = Receive({Track(DVQ_Polyline::Line({{994, 100}}).ArcTo({995, 103}, {0, 0}, 1000))});
+    EXPECT_EQ("99,10>100,10", StepsOf(trace));
+    EXPECT_EQ(Counts(1, 1), PathsIn(design));
+}
+
 TEST_F(BeoTrace, HasPathsOnlyOnAnElectricalLayer)
 {
     const struct {

@@ -12,7 +12,8 @@ class StorageLoader;
 // The typed layer over one design database: it knows the types of the schema and their relations.
 class SDB_Database : public SYSDB::External::cDatabase, public sdb::ExchangeIntake, public SchemaIds {
 public:
-    // Numbers the schema ids, by the set of ids if there is one, else by the root.
+    // Numbers the schema ids. A key has one number in the whole process: a set of ids that gives it another one than a
+    // root does is refused with a SYS_Exception, and the database stays as it was.
     void Attach(qor_ns::SDBAIF::iDatabase* root, qor_ns::SDBAIF::iIDSet* ids) override;
     void Clear() override;
 

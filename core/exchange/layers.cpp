@@ -41,7 +41,7 @@ void DVQ_Database::OnAddLayer(const DVQ_BeoLayer& layer)
 {
     const int number = layer.GetLayerNumber();
     const int electricalNumber = layer.GetID();
-    if (number < 0 || number > highestExchangeNumber || electricalNumber > highestElectricalNumber)
+    if (!layer.IsValid() || number < 0 || number > highestExchangeNumber || electricalNumber > highestElectricalNumber)
         return;
 
     if (m_layers.size() <= std::size_t(number))
@@ -81,6 +81,8 @@ std::uint64_t DVQ_Database::GetPhysicalLayerNumber(std::uint64_t exchangeNumber)
 
 bool DVQ_Database::GetLayer(std::uint64_t electricalNumber, DVQ_BeoLayer* layer) const
 {
+    if (!layer)
+        return false;
     const bool isKnown = electricalNumber < m_electricalLayers.size();
     layer->SetHandle(isKnown ? m_electricalLayers[electricalNumber].GetHandle() : nullptr);
     return layer->IsValid();
@@ -95,5 +97,5 @@ void DVQ_Database::OnNamedAhead(DVQ_UID object)
 bool DVQ_Database::TakeWaitingLayer(std::int64_t uid, DVQ_BeoLayer* layer)
 {
     const auto waiting = m_waitingLayers.extract(uid);
-    return waiting && layer->GetByUID(uid, this) && layer->GetHandle() == waiting.mapped().GetHandle();
+    return waiting && layer && layer->GetByUID(uid, this) && layer->GetHandle() == waiting.mapped().GetHandle();
 }

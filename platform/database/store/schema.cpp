@@ -24,9 +24,16 @@ std::mutex mutex;
 
 } // namespace
 
-int Schema::Number(const char* key, bool create)
+bool Schema::Number(DBUID& id, bool create)
 {
     const std::lock_guard lock(mutex);
+    if (const int number = NumberOf(id.key, create); id.id != number)
+        id.id = number;
+    return id.id >= 0;
+}
+
+int Schema::NumberOf(const char* key, bool create)
+{
     static std::unordered_map<std::string, int> numbers;
     if (numbers.empty())
         for (const DBUID* own :

@@ -47,8 +47,9 @@ struct SchemaFacts : RelationForm {
 // addressed by the low 16 bits.
 class Schema {
 public:
-    // -1 for an unknown key that is not to be numbered, and when all numbers are taken.
-    static int Number(const char* key, bool create);
+    // Gives the id the number of its key: -1 for an unknown key that is not to be numbered, and when all numbers are
+    // taken. An id that has its number isn't written to, since databases in other threads may be reading it.
+    static bool Number(DBUID& id, bool create);
 
     // Whether the layer above has numbered the id. The database's own ids address flags, but no values and no
     // relations.
@@ -72,6 +73,8 @@ public:
 
 private:
     static constexpr int Limit = 0xFFFF;
+
+    static int NumberOf(const char* key, bool create);
 
     static SchemaFacts s_facts[Limit]; // by id
     static std::atomic<int> s_count;

@@ -251,7 +251,9 @@ TEST_F(StorageLoader, OfOneTypeWorksOnItsOwn)
     iStorageItem* const section = tree.GetRoot()->GetChild("BeoPin");
     EXPECT_FALSE(pins->FindObject(section->GetChild("1"), pin));
     pins->Load(nullptr);
-    pins->Load(section);
+    SDB_BeoPin::Loader::LoadGeometry(nullptr, first, nullptr);
+    SDB_BeoPin::Loader::SaveGeometry(nullptr, first);
+    SDB_BeoPin::Loader(design.get()).Load(section);
     ASSERT_TRUE(pins->FindObject(section->GetChild("1"), pin));
     pin.SetName("2");
     EXPECT_EQ("1", pins->GetObjectId(pin));

@@ -29,7 +29,7 @@ public:
             parent->AddAttribute(text, Text(node.attribute("value"), m_value), m_level);
             return nullptr;
         }
-        return ReadItem(node, parent->FindOrAppend(text));
+        return parent->ReadChild(text, TagOf(node));
     }
 
 private:
@@ -38,17 +38,16 @@ private:
         if (std::string_view(node.name()) != "storage")
             throw std::runtime_error("The root element of a storage document is <storage>");
         m_inherits = Text(node.attribute("inherits"), m_value);
-        return ReadItem(node, root);
+        root->Read(TagOf(node));
+        return root;
     }
 
-    StorageNode* ReadItem(pugi::xml_node node, StorageNode* item)
+    StorageTag TagOf(pugi::xml_node node)
     {
-        item->Occur(m_level);
+        StorageTag tag{m_level, std::nullopt, node.attribute("final").as_bool()};
         if (const pugi::xml_attribute value = node.attribute("value"))
-            item->AddAttribute("value", Text(value, m_value), m_level);
-        if (node.attribute("final").as_bool())
-            item->MakeFinal(m_level);
-        return item;
+            tag.value = Text(value, m_value);
+        return tag;
     }
 
     static std::string_view Text(pugi::xml_attribute attribute, std::string& room)
@@ -82,7 +81,7 @@ public:
                 parent = parent->GetParent();
             } else if (item->IsOwn()) {
                 Begin("item");
-                Add("name", item->Name());
+                Add("name", item->ViewName());
                 AddContent(*item);
                 parent = item;
                 item = item->First();
@@ -101,9 +100,8 @@ private:
 
     void AddContent(const StorageNode& item)
     {
-        const StorageAttribute* const value = item.Find("value");
-        if (value && value->level == 0)
-            Add("value", value->Text());
+        if (item.GetLevel("value") == 0)
+            Add("value", *item.ViewAttribute("value"));
         if (item.IsOwnFinal())
             Add("final", "true");
         for (const StorageAttribute* other = item.FirstAttribute(); other; other = item.Next(other)) {

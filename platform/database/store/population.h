@@ -65,8 +65,11 @@ public:
     NameNumbers& Numbers() { return m_numbers; }
     Index<ByUID>& UIDs() { return m_uids; }
     std::int64_t NextUID();
+    bool HasGiven(std::int64_t uid) const { return FirstUID <= uid && uid < m_nextUID; }
 
 private:
+    static constexpr std::int64_t FirstUID = std::int64_t(1) << 62; // clients give smaller ones
+
     static Object* FirstFrom(ObjectHome& home, Object* place);
     std::size_t ObjectSize() const;
     ObjectHome* Open(std::size_t objectSize);
@@ -75,7 +78,7 @@ private:
     int m_type;
     Layout::Number m_empty;
     std::int64_t m_count = 0;
-    std::int64_t m_nextUID = std::int64_t(1) << 62; // clients give smaller ones
+    std::int64_t m_nextUID = FirstUID;
     std::uint32_t m_nextOrder = 0;
     ObjectHome* m_first = nullptr;
     ObjectHome* m_last = nullptr;

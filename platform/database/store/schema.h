@@ -36,6 +36,7 @@ struct SchemaFacts : RelationForm {
     int nameProperty; // of a type that has a property Name
 
     bool notStored; // of a property
+    int nextJoined; // leads from a relation through all that are joined with it
 
     // Where the last object that was asked has its field, by role. The next one mostly has the same layout, and need
     // not search it.
@@ -55,6 +56,8 @@ public:
     static const SchemaFacts& Of(int id) { return s_facts[id]; }
     // Of any other id: that it is neither a type nor a property nor a relation.
     static const SchemaFacts& Of(const DBUID* id) { return s_facts[id && Knows(id->id) ? id->id : 0]; }
+    // Of the relations that are kept under the id, the one that parents of the type have.
+    static const SchemaFacts& Of(int storedAs, int parentType);
     // The id under which an object keeps the flags of a property or relation.
     static int FlaggedAs(int id)
     {

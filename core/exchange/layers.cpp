@@ -1,3 +1,4 @@
+#include "core/default_stackup.h"
 #include "core/exchange_database.h"
 #include "schema/board/BeoLayer.h"
 
@@ -14,7 +15,7 @@ DVQ_Database::DBUID DVQ_Database::DBUID_Antipad{"Antipad"};
 
 int DVQ_Database::OnStartLoad()
 {
-    Init(400, "DEFAULT_STACKUP");
+    Init(sdb::DefaultLayerCount, sdb::DefaultStackupName);
     return 0;
 }
 

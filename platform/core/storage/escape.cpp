@@ -84,7 +84,7 @@ void AppendEscaped(std::string& xml, std::string_view text)
 
 std::string_view Unescaped(const char* value, std::string& room)
 {
-    const char* next = std::strstr(value, "\\x");
+    const char* next = std::strchr(value, '\\');
     if (!next)
         return value;
     room.assign(value, next);

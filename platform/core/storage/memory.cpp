@@ -3,6 +3,7 @@
 #include <bit>
 #include <cstdlib>
 #include <new>
+#include <sanitizer/asan_interface.h>
 #include <sys/mman.h>
 
 namespace qor_ns::SCL {
@@ -59,15 +60,17 @@ void* StorageMemory::Take(std::size_t size)
     void* const block = m_free[index];
     if (!block)
         return m_fresh.allocate(room, alignof(void*));
+    ASAN_UNPOISON_MEMORY_REGION(block, room);
     m_free[index] = *static_cast<void**>(block);
     return block;
 }
 
 void StorageMemory::Give(void* block, std::size_t size)
 {
-    void*& first = m_free[ClassOf(size).index];
-    *static_cast<void**>(block) = first;
-    first = block;
+    const auto [index, room] = ClassOf(size);
+    *static_cast<void**>(block) = m_free[index];
+    m_free[index] = block;
+    ASAN_POISON_MEMORY_REGION(block, room);
 }
 
 void StorageMemory::Clear()

@@ -292,9 +292,8 @@ StorageNode* StorageNodes::FindChild(const StorageBody& parent, std::string_view
     Names& names = entry->second;
     if (isNew)
         for (StorageNode* child = parent.first; child; child = child->m_next)
-            names.insert(child);
-    const auto found = names.find(name);
-    return found == names.end() ? nullptr : *found;
+            names.PutUnlessBorne(child->ViewName(), *child);
+    return names.Find(name);
 }
 
 StorageNode* StorageNodes::Before(const StorageBody& parent, const StorageNode* child)
@@ -319,7 +318,7 @@ void StorageNodes::Add(StorageBody& parent, StorageNode* child)
     if (++parent.count <= Few)
         return;
     if (const auto names = m_names.find(&parent); names != m_names.end())
-        names->second.insert(child);
+        names->second.PutUnlessBorne(child->ViewName(), *child);
     if (const auto predecessors = m_predecessors.find(&parent); predecessors != m_predecessors.end())
         predecessors->second[child] = previous;
 }
@@ -344,8 +343,8 @@ void StorageNodes::Remove(StorageBody& parent, StorageNode* child)
     }
     if (const auto names = m_names.find(&parent); names != m_names.end()) {
         // Where several bear one name, only a new index finds the next of them.
-        if (names->second.size() == count)
-            names->second.erase(child);
+        if (names->second.Count() == count)
+            names->second.Remove(*child);
         else
             m_names.erase(names);
     }

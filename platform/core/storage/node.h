@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/name_index.h"
 #include "platform/core/storage/label.h"
 #include "platform/core/storage/memory.h"
 #include "platform/core/storage_item.h"
@@ -8,7 +9,6 @@
 #include <optional>
 #include <string_view>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 namespace qor_ns::SCL {
@@ -125,15 +125,8 @@ public:
 
 private:
     friend class StorageNode;
-
-    struct ByName {
-        using is_transparent = void;
-        static std::string_view Of(std::string_view name) { return name; }
-        static std::string_view Of(const StorageNode* node) { return node->ViewName(); }
-        std::size_t operator()(auto key) const { return std::hash<std::string_view>()(Of(key)); }
-        bool operator()(auto a, auto b) const { return Of(a) == Of(b); }
-    };
-    using Names = std::unordered_set<StorageNode*, ByName, ByName>;
+    static std::string_view NameOf(const StorageNode& node) { return node.ViewName(); }
+    using Names = NameIndex<StorageNode, NameOf>; // of several that bear one name, it holds the first
     using Predecessors = std::unordered_map<const StorageNode*, StorageNode*>;
     // So many children are searched without an index, or each object with many properties would get one.
     static constexpr std::size_t Few = 64;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/core/large_pages.h"
+
 #include <algorithm>
 #include <bit>
 #include <cstdint>
@@ -94,12 +96,12 @@ private:
     void Grow()
     {
         const std::size_t size = std::max<std::size_t>(2 * m_entries.size(), 16);
-        for (const Entry& entry : std::exchange(m_entries, std::vector<Entry>(size)))
+        for (const Entry& entry : std::exchange(m_entries, std::pmr::vector<Entry>(size, GetLargePages())))
             if (entry.thing)
                 Place(entry);
     }
 
-    std::vector<Entry> m_entries; // a power of two of them, and never all taken
+    std::pmr::vector<Entry> m_entries{GetLargePages()}; // a power of two of them, and never all taken
     std::size_t m_count = 0;
 };
 

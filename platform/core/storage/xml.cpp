@@ -104,7 +104,7 @@ private:
 
 void ReadXml(std::istream& text, StorageNode* top, const ReadXmlNode& read)
 {
-    // Short texts are many, and long ones are read fastest like this.
+    // Short texts are many, and long ones are read fastest while what the parser makes of a piece stays in the cache.
     std::size_t piece = 1 << 11;
     constexpr std::size_t LongPiece = 1 << 14;
     Reader reader(top, read);

@@ -3,6 +3,7 @@
 
 #include "benchmarks/board_plan.h"
 #include "benchmarks/database_board.h"
+#include "benchmarks/findings.h"
 #include "benchmarks/intake.h"
 #include "benchmarks/measure.h"
 #include "benchmarks/plain_board.h"
@@ -82,7 +83,7 @@ int main(int argc, char** argv)
 try {
     const std::size_t pins = argc > 1 ? std::strtoull(argv[1], nullptr, 10) : 800'000;
     if (pins == 0)
-        throw std::runtime_error("usage: benchmarks [number of pins [store | intake | storage]]");
+        throw std::runtime_error("usage: benchmarks [number of pins [store | intake | storage | findings]]");
     const BoardPlan plan(pins);
     std::cout.precision(3);
     std::cout << plan.components.size() << " components, " << plan.nets.size() << " nets and " << plan.pins.size()
@@ -97,6 +98,8 @@ try {
         CompareIntake(plan);
     if (only.empty() || only == "storage")
         CompareStorage(plan);
+    if (only.empty() || only == "findings")
+        CompareFindings();
     if (only.empty() || only == "store")
         CompareReading(plan);
 } catch (const std::exception& error) {

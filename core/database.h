@@ -49,7 +49,7 @@ public:
     // Writes the design below the item, a section for each type: all of it, or what was modified. The tree may be new,
     // inherit from the document that the design was loaded from, or be the very tree that it was loaded from.
     void Save(qor_ns::SCL::iStorageItem* root, bool modifiedOnly);
-    // Adds to the design what the sections say. Shapes need the geometry layers to be there.
+    // Adds to the design what the sections say. Makes the default geometry layers if there are none.
     void Load(qor_ns::SCL::iStorageItem* root);
 
     // The deleted objects that a save has to list, by the schema name of the type and the name of their item. Of those

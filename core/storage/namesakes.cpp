@@ -113,7 +113,8 @@ private:
                 continue;
             // A deletion must not take the object of its successor.
             if (items.size() > objects.size())
-                std::ranges::stable_partition(items, [](const Bearer* bearer) { return !IsDeleted(*bearer->item); });
+                std::stable_partition(items.begin(), items.end(),
+                                      [](const Bearer* bearer) { return !IsDeleted(*bearer->item); });
             for (std::size_t i = 0; i < std::min(items.size(), objects.size()); ++i) {
                 items[i]->isPaired = objects[i]->isPaired = true;
                 m_pairs.emplace_back(items[i]->item, objects[i]->object);
@@ -127,7 +128,7 @@ private:
     {
         std::unordered_set<std::string> names;
         for (iStorageItem* item : items)
-            if (SYS_String name = SoughtName(*item); name != item->ViewName())
+            if (SYS_String name = SoughtName(*item); name != item->ViewName() || IsMarked(name))
                 names.insert(std::move(name));
         for (const iDBObject* object : objects)
             if (SYS_String name = StoredName(*object);

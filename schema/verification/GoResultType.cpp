@@ -5,14 +5,14 @@
 
 int DVQ_GoResultType::GetGoAttributeByName(DVQ_GoAttribute* definition, const char* name) const
 {
-    return sdb::AttributeDefinitions(*this).Find(name, definition);
+    return sdb::FindDefinition(*this, name, definition);
 }
 
 int DVQ_GoResultType::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)
 {
     const int answer = OwnLoader::OnSetAttributeString(code, value);
     if (answer == Accepted && IsCodeOf(code, SchemaIds::DBUID_GoResultType_ResultDefaultFormatString))
-        sdb::AttributeDefinitions(Current()).Import(value);
+        sdb::ImportDefinitions(Current(), value);
     return answer;
 }
 

@@ -1,6 +1,7 @@
 #include "schema/verification/attribute_definitions.h"
 
 #include "platform/core/number.h"
+#include "schema/common/any_handle.h"
 #include "schema/general/AttributeName.h"
 #include "schema/verification/attribute_items.h"
 
@@ -8,41 +9,56 @@ using namespace qor_ns;
 
 namespace sdb {
 
-// The other bits of a definition's number are the client's own.
-static constexpr int KindBits = 31;
+namespace {
 
-AttributeDefinitions::AttributeDefinitions(const Handle& category)
-    : m_category(category.GetFacts(), category.GetHandle())
+// The other bits of a definition's number are the client's own.
+constexpr int KindBits = 31;
+
+bool Declares(const DVQ_GoAttribute& definition, const SYS_String& name)
 {
-    DVQ_AttributeName name;
-    for (const DVQ_GoAttribute& definition : AttributesOf(category))
-        if (definition.GetAttributeName(&name))
-            m_byName.try_emplace(name.GetName(), definition);
+    DVQ_AttributeName entry;
+    return definition.GetAttributeName(&entry) && entry.GetName() == name;
 }
 
-bool AttributeDefinitions::Find(const SYS_String& name, DVQ_GoAttribute* definition) const
+// Texts ask for each of their items, so a long list isn't walked. It is searched by the definitions' own names, which
+// are those of their AttributeNames until the host renames one.
+DVQ_GoAttribute DefinitionForItem(const Handle& category, const SYS_String& name)
+{
+    constexpr std::int64_t few = 32;
+    DVQ_GoAttribute definition;
+    if (category.IsValid() && category.GetHandle()->GetCount(AttributeRelation(category)) > few)
+        definition = FindAttribute(category, name);
+    else
+        FindDefinition(category, name, &definition);
+    return definition;
+}
+
+} // namespace
+
+bool FindDefinition(const Handle& category, const SYS_String& name, DVQ_GoAttribute* definition)
 {
     if (!definition)
         return false;
-    const auto found = m_byName.find(name);
-    definition->SetHandle(found == m_byName.end() ? nullptr : found->second.GetHandle());
+    const DBUID* const relation = AttributeRelation(category);
+    definition->SetHandle(category.IsValid() ? category.GetHandle()->GetChild(relation, 0) : nullptr);
+    while (definition->IsValid() && !Declares(*definition, name))
+        definition->SetHandle(definition->GetHandle()->GetNextPeer(relation));
     return definition->IsValid();
 }
 
-std::optional<int> AttributeDefinitions::KindOf(const SYS_String& name) const
+std::optional<int> DeclaredKind(const Handle& category, const SYS_String& name)
 {
-    DVQ_GoAttribute definition;
-    if (!Find(name, &definition))
-        return std::nullopt;
-    return NumberIn<int>(definition.GetValue()) & KindBits;
+    const DVQ_GoAttribute definition = DefinitionForItem(category, name);
+    return definition.IsValid() ? std::optional(NumberIn<int>(definition.GetValue()) & KindBits) : std::nullopt;
 }
 
-void AttributeDefinitions::Import(const char* text)
+void ImportDefinitions(const Handle& current, const char* text)
 {
+    const AnyHandle category(current.GetFacts(), current.GetHandle()); // a listener may make another one current
     ForEachItem(text, [&](const SYS_String& name, OptionsItem& item) {
-        DVQ_GoAttribute& definition = m_byName[name];
+        DVQ_GoAttribute definition = DefinitionForItem(category, name);
         if (!definition.IsValid())
-            definition = AddAttribute(m_category, name);
+            definition = AddAttribute(category, name);
         definition.SetValue(item.GetStringAttribute("value"));
     });
 }

@@ -6,6 +6,7 @@
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoVia.h"
+#include "schema/common/any_handle.h"
 #include "schema/verification/attribute_definitions.h"
 #include "schema/verification/attribute_items.h"
 
@@ -23,11 +24,13 @@ namespace sdb {
 
 namespace {
 
+constexpr int ElectricalNetKind = 4;
+
 // Null where attributes of the kind name no design object.
 const TypeFacts* TypeOfKind(int kind)
 {
     switch (kind) {
-    case 4:
+    case ElectricalNetKind:
         return &SDB_ElecNet::Facts;
     case 5:
         return &SDB_BeoNet::Facts;
@@ -140,7 +143,6 @@ void ImportAttributes(const Handle& current, const Handle& category, const char*
     if (!owner.IsValid())
         return;
     iDatabase& database = *owner.GetHandle()->GetDatabase();
-    const AttributeDefinitions definitions(category);
 
     const bool isRead = ForEachItem(text, [&](const SYS_String& name, OptionsItem& item) {
         const SYS_String value = item.GetStringAttribute("value");
@@ -151,11 +153,8 @@ void ImportAttributes(const Handle& current, const Handle& category, const char*
             attribute = AddAttribute(owner, name);
         attribute.SetValue(value);
 
-        const std::optional<int> kind = definitions.KindOf(name);
-        const TypeFacts* const type = kind                                            ? TypeOfKind(*kind)
-                                      : item.ViewAttribute("type") == "ElectricalNet" ? &SDB_ElecNet::Facts
-                                                                                      : nullptr;
-        if (type)
+        const int ownKind = item.ViewAttribute("type") == "ElectricalNet" ? ElectricalNetKind : 0;
+        if (const TypeFacts* type = TypeOfKind(DeclaredKind(category, name).value_or(ownKind)))
             ImportDesignObject(database, *type, value, item);
     });
     if (!isRead)
@@ -163,7 +162,7 @@ void ImportAttributes(const Handle& current, const Handle& category, const char*
 
     // An item's own "type" doesn't count here.
     for (DVQ_GoAttribute& attribute : AttributesOf(owner))
-        if (const TypeFacts* type = TypeOfKind(definitions.KindOf(attribute.GetName()).value_or(0)))
+        if (const TypeFacts* type = TypeOfKind(DeclaredKind(category, attribute.GetName()).value_or(0)))
             LinkAttributeReference(database, *type, attribute);
 }
 

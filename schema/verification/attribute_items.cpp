@@ -4,11 +4,6 @@ using namespace qor_ns;
 
 namespace sdb {
 
-static const DBUID* AttributeRelation(const Handle& owner)
-{
-    return owner.GetFacts().Child("GoAttribute")->id;
-}
-
 void ForEachItem(OptionsItem& list, const VisitItem& visit)
 {
     for (OptionsItem* item : ItemsIn(&list))
@@ -23,6 +18,11 @@ bool ForEachItem(const char* text, const VisitItem& visit)
     if (root)
         ForEachItem(*root, visit);
     return root;
+}
+
+const DBUID* AttributeRelation(const Handle& owner)
+{
+    return owner.GetFacts().Child("GoAttribute")->id;
 }
 
 std::vector<DVQ_GoAttribute> AttributesOf(const Handle& owner)

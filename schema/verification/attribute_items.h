@@ -17,6 +17,7 @@ void ForEachItem(qor_ns::OptionsItem& list, const VisitItem& visit);
 bool ForEachItem(const char* text, const VisitItem& visit);
 
 // Of an owner of any type that has attributes.
+const DBUID* AttributeRelation(const Handle& owner);
 std::vector<DVQ_GoAttribute> AttributesOf(const Handle& owner);
 DVQ_GoAttribute FindAttribute(const Handle& owner, const SYS_String& name);
 // Empty when the owner is gone.

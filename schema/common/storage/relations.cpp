@@ -153,16 +153,6 @@ private:
     std::multimap<iDBObject*, cHandle> m_unlisted; // by the other end
 };
 
-// Where parents have no items, nothing tells two of one name apart: the present one stays.
-iDBObject* FindParent(const Entry& entry, const Handle& object, const ItemFinder::Reference& named, ItemFinder& finder)
-{
-    iDBObject* const present = object.IsValid() ? object.GetHandle()->GetParent(entry.id) : nullptr;
-    if (present && !StorageTable::Of(named.type).comesBack && present->GetTypeID()->id == named.type.id->id &&
-        StoredName(*present) == named.name)
-        return present;
-    return finder.FindOrMake(named);
-}
-
 // The parent may still stand below the object, until its own item has been read.
 void EnterLaterIfRefused(const Entry& entry, Handle& object, const Place& place, ItemFinder& finder)
 {
@@ -196,7 +186,7 @@ bool ReadParents(const Entry& entry, Handle& object, iStorageItem& item, ItemFin
 {
     std::vector<Place> places;
     if (const auto named = ParentIn(entry, item)) {
-        if (iDBObject* parent = FindParent(entry, object, *named, finder))
+        if (iDBObject* parent = finder.FindOrMake(*named))
             places.push_back({{named->type, parent}, item.GetIntAttribute("end")});
     } else if (!item.ViewAttribute("value").value_or("").empty()) {
         return false;

@@ -71,7 +71,7 @@ ItemFinder::Section& ItemFinder::SectionOf(const TypeFacts& type)
     section.item = m_root ? m_root->GetChild(type.id->key) : nullptr;
     for (iDBObject* object = m_database->GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
         if (SYS_String item = LoadedItemName(*object); !item.empty())
-            section.objects.emplace(std::move(item), object);
+            section.objects.PutUnlessBorne(item, *object);
         else if (item = ItemName(*object); IsMarked(item))
             section.saved.emplace(std::move(item), object);
     return section;
@@ -85,9 +85,7 @@ iStorageItem* ItemFinder::Item(const TypeFacts& type, const SYS_String& name)
 
 iDBObject* ItemFinder::ReadFrom(const TypeFacts& type, const SYS_String& item)
 {
-    const auto& objects = SectionOf(type).objects;
-    const auto found = objects.find(item);
-    return found != objects.end() && LoadedItemName(*found->second) == item ? found->second : nullptr;
+    return SectionOf(type).objects.Find(item);
 }
 
 iDBObject* ItemFinder::SavedTo(const Reference& reference)
@@ -147,7 +145,7 @@ void ItemFinder::Assign(const TypeFacts& type, iDBObject& object, const SYS_Stri
 {
     if (item.empty() || LoadedItemName(object) == item)
         return;
-    SectionOf(type).objects[item] = &object;
+    SectionOf(type).objects.Put(item, object);
     SetLoadedItemName(object, item);
 }
 

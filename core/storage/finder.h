@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/storage/item_name.h"
+#include "platform/core/name_index.h"
 #include "platform/core/storage_item.h"
 #include "schema/common/handle.h"
 
@@ -65,9 +67,9 @@ private:
     struct Section {
         iStorageItem* item = nullptr;
         // Objects may have gone or changed since they were entered.
-        std::unordered_map<std::string, iDBObject*> objects; // by item
-        std::unordered_map<std::string, iDBObject*> saved;   // by marked item, those that were never loaded
-        std::optional<Bearers> unclaimed;                    // made when the first bearer of a name won't do
+        qor_ns::NameIndex<iDBObject, LoadedItemName> objects; // by item
+        std::unordered_map<std::string, iDBObject*> saved;    // by marked item, those that were never loaded
+        std::optional<Bearers> unclaimed;                     // made when the first bearer of a name won't do
         // The namesakes that were there before the load.
         std::optional<std::unordered_map<const iStorageItem*, cHandle>> pairs;
         std::unordered_set<const iDBObject*> paired;

@@ -13,7 +13,9 @@ enum Type : std::int16_t {
     Net = 2032,
     PadInstance = 2036,
     Pin = 2039,
+    PlacementOutline = 2040,
     PlaneData = 2041,
+    Trace = 2056,
     Via = 2058,
 };
 enum Attribute : std::int16_t {

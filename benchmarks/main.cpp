@@ -4,12 +4,14 @@
 #include "benchmarks/board_plan.h"
 #include "benchmarks/database_board.h"
 #include "benchmarks/endload.h"
+#include "benchmarks/findings.h"
 #include "benchmarks/geometry.h"
 #include "benchmarks/intake.h"
 #include "benchmarks/measure.h"
 #include "benchmarks/plain_board.h"
 #include "benchmarks/storage.h"
 #include "benchmarks/typed_board.h"
+#include "benchmarks/whole_board.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -17,6 +19,7 @@
 #include <memory>
 #include <random>
 #include <stdexcept>
+#include <string_view>
 
 namespace {
 
@@ -78,33 +81,40 @@ void CompareReading(const BoardPlan& plan)
     Print("store.find.ordered", "s", findOrdered.database, findOrdered.plain); // in the order of the board
 }
 
+struct Comparison {
+    std::string_view group;
+    void (*run)(const BoardPlan&);
+};
+
+// From the reading on, boards are built in this process, which leaves free memory behind. So these come last.
+constexpr Comparison comparisons[] = {
+    {"store", CompareBuilding},
+    {"intake", CompareIntake},
+    {"storage", CompareStorage},
+    {"board", CompareWholeBoards},
+    {"findings", [](const BoardPlan&) { CompareFindings(); }},
+    {"store", CompareReading},
+    {"geometry", [](const BoardPlan&) { CompareGeometry(); }},
+    {"endload", CompareEndOfLoad},
+};
+
 } // namespace
 
 int main(int argc, char** argv)
 try {
     const std::size_t pins = argc > 1 ? std::strtoull(argv[1], nullptr, 10) : 800'000;
-    if (pins == 0)
-        throw std::runtime_error("usage: benchmarks [number of pins [store | intake | storage | geometry | endload]]");
+    const auto isChosen = [&](const Comparison& comparison) { return argc < 3 || comparison.group == argv[2]; };
+    if (pins == 0 || std::ranges::none_of(comparisons, isChosen))
+        throw std::runtime_error(
+            "usage: benchmarks [number of pins [store | intake | storage | board | findings | geometry | endload]]");
     const BoardPlan plan(pins);
     std::cout.precision(3);
     std::cout << plan.components.size() << " components, " << plan.nets.size() << " nets and " << plan.pins.size()
               << " pins, created in this order, the pins component by component; "
                  "the pins of a net are scattered over the board\n";
-
-    // From the reading on, boards are built in this process, which leaves free memory behind. So these come last.
-    const std::string_view only = argc > 2 ? argv[2] : "";
-    if (only.empty() || only == "store")
-        CompareBuilding(plan);
-    if (only.empty() || only == "intake")
-        CompareIntake(plan);
-    if (only.empty() || only == "storage")
-        CompareStorage(plan);
-    if (only.empty() || only == "store")
-        CompareReading(plan);
-    if (only.empty() || only == "geometry")
-        CompareGeometry();
-    if (only.empty() || only == "endload")
-        CompareEndOfLoad(plan);
+    for (const Comparison& comparison : comparisons)
+        if (isChosen(comparison))
+            comparison.run(plan);
 } catch (const std::exception& error) {
     std::cerr << error.what() << '\n';
     return 1;

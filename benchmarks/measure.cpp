@@ -46,6 +46,13 @@ double Median(std::vector<double> samples)
     return *middle;
 }
 
+Cost Measure(const std::function<void()>& make)
+{
+    const double before = ResidentMegabytes();
+    const double seconds = Seconds(make);
+    return {seconds, ResidentMegabytes() - before, PeakMegabytes() - before};
+}
+
 Cost MeasureApart(const std::function<void()>& make, const std::function<void()>& prepare)
 {
     int ends[2];
@@ -55,9 +62,7 @@ Cost MeasureApart(const std::function<void()>& make, const std::function<void()>
     const pid_t child = fork();
     if (child == 0) {
         prepare();
-        const double before = ResidentMegabytes();
-        const double seconds = Seconds(make);
-        const Cost cost{seconds, ResidentMegabytes() - before, PeakMegabytes() - before};
+        const Cost cost = Measure(make);
         _exit(write(ends[1], &cost, sizeof cost) == sizeof cost ? 0 : 1);
     }
 

@@ -1,22 +1,33 @@
 #include "core/database.h"
 
 #include "core/storage/item_name.h"
+#include "platform/utility/exception.h"
 #include "schema/common/exchange/loader.h"
 #include "schema/common/exchange/table.h"
 
 using namespace qor_ns;
 
+// The set gets only copies, since all databases share the records.
+static void CheckNumbers(SDBAIF::iIDSet& ids)
+{
+    const auto root = SDBAIF::CreateDatabase();
+    for (SDBAIF::DBUID* const* id = SDB_Database::s_DBUID; *id; ++id) {
+        SDBAIF::DBUID copy{(*id)->key};
+        if (!root->AssignID(*id) || !ids.AssignID(&copy) || copy.id != (*id)->id)
+            throw SYS_Exception("The id set doesn't number the schema as the database does");
+    }
+}
+
 void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
 {
+    if (ids)
+        CheckNumbers(*ids);
     m_typeListener.Disconnect();
     cDatabase::Attach(root, ids);
 
-    if (SDBAIF::iIDSet* const numbers = ids ? ids : root)
-        for (DBUID* const* id = s_DBUID; *id; ++id) {
-            (*id)->id = -1;
-            numbers->AssignID(*id);
-        }
     if (root) {
+        for (DBUID* const* id = s_DBUID; *id; ++id)
+            root->AssignID(*id);
         sdb::Declare(*root);
         sdb::DeclareItemName(*root);
     }

@@ -12,7 +12,8 @@ class StorageLoader;
 // The typed layer over one design database: it knows the types of the schema and their relations.
 class SDB_Database : public SYSDB::External::cDatabase, public sdb::ExchangeIntake, public SchemaIds {
 public:
-    // Numbers the schema ids, by the set of ids if there is one, else by the root.
+    // Numbers the schema ids. A key has one number in the whole process: a set of ids that gives it another one than a
+    // root does is refused with a SYS_Exception, and the database stays as it was.
     void Attach(qor_ns::SDBAIF::iDatabase* root, qor_ns::SDBAIF::iIDSet* ids) override;
     void Clear() override;
 
@@ -49,7 +50,7 @@ public:
     // Writes the design below the item, a section for each type: all of it, or what was modified. The tree may be new,
     // inherit from the document that the design was loaded from, or be the very tree that it was loaded from.
     void Save(qor_ns::SCL::iStorageItem* root, bool modifiedOnly);
-    // Adds to the design what the sections say. Shapes need the geometry layers to be there.
+    // Adds to the design what the sections say. Makes the default geometry layers if there are none.
     void Load(qor_ns::SCL::iStorageItem* root);
 
     // The deleted objects that a save has to list, by the schema name of the type and the name of their item. Of those

@@ -3,6 +3,7 @@
 #include "core/exchange/units.h"
 #include "schema/verification/GoProduct.h"
 
+#include <atomic>
 #include <utility>
 
 using namespace qor_ns;
@@ -12,13 +13,19 @@ DVQ_Database* DVQ_Database::s_db = nullptr;
 DVQ_Database::DVQ_Database(SDBAIF::iDatabase* root)
 {
     Attach(root, nullptr);
-    s_db = this;
+    InitID(&DBUID_Antipad, true); // now, lest another thread's first load change the key of shapes that are here
+    std::atomic_ref(s_db).store(this);
 }
 
 DVQ_Database::~DVQ_Database()
 {
-    if (s_db == this)
-        s_db = nullptr;
+    DVQ_Database* newest = this;
+    std::atomic_ref(s_db).compare_exchange_strong(newest, nullptr);
+}
+
+DVQ_Database* DVQ_Database::Instance()
+{
+    return std::atomic_ref(s_db);
 }
 
 SYS_String DVQ_Database::GetDesignType() const

@@ -14,8 +14,9 @@ public:
     explicit DVQ_Database(qor_ns::SDBAIF::iDatabase* root);
     ~DVQ_Database() override;
 
-    // The newest database; null once that is destroyed.
-    static DVQ_Database* Instance() { return s_db; }
+    // The newest database; null once that is destroyed. Where other threads make databases, ask Instance.
+    static DVQ_Database* s_db;
+    static DVQ_Database* Instance();
 
     // Prepares the design and forgets the layers of the last load.
     void Init(int layerCount, const char* stackupName);
@@ -72,8 +73,6 @@ public:
 
 private:
     void SetCommandClient(std::uint16_t client);
-
-    static DVQ_Database* s_db;
 
     struct ExchangedLayer {
         int electricalNumber = 0;

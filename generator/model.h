@@ -97,18 +97,21 @@ struct Parent {
     bool isApart = false; // a getter for any type doesn't answer it, though the relation has that getter's name
 };
 
-// An operation that is written by hand. Without a declaration it is a note, and the generated operation stands.
+// An operation that is written by hand.
 struct Rule {
     std::string operation;
     std::string declaration;
     std::string text;
 
-    // What is declared so is a function beside the concrete handle. Everything else is a member of it, or of a loader.
+    // What is declared so is a function beside the concrete handle. Everything else is a member of it, or of its
+    // loader.
     static constexpr std::string_view Function = "extern ";
     bool isFunction() const { return declaration.starts_with(Function); }
-    bool isMember() const { return !declaration.empty() && !isFunction() && operation.find("::") == std::string::npos; }
+    bool isMember() const { return !isFunction() && !isLoaderMember(); }
+    static constexpr std::string_view Protected = "protected ";
+    bool isProtected() const { return declaration.starts_with(Protected); }
     static constexpr std::string_view ExchangeLoader = "DVQLoader::";
-    bool isLoaderMember() const { return !declaration.empty() && operation.starts_with(ExchangeLoader); }
+    bool isLoaderMember() const { return operation.starts_with(ExchangeLoader); }
 };
 
 struct Type {

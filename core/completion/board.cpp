@@ -1,5 +1,6 @@
 #include "core/completion/objects.h"
 #include "core/completion/steps.h"
+#include "core/default_stackup.h"
 #include "schema/board/BeoContour.h"
 #include "schema/board/BeoLayer.h"
 #include "schema/board/Stackup.h"
@@ -36,7 +37,7 @@ void NumberLayers(const SDB_Database& design, DVQ_Stackup& stackup)
 
 DVQ_BeoBoardOutline BuildDefaultStackup(const SDB_Database& design)
 {
-    DVQ_Stackup stackup = FindOrMake<DVQ_Stackup>(design, "DEFAULT_STACKUP");
+    DVQ_Stackup stackup = FindOrMake<DVQ_Stackup>(design, DefaultStackupName);
     NumberLayers(design, stackup);
 
     DVQ_BeoBoardOutline outline;

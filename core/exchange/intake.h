@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <set>
+#include <vector>
 
 namespace sdb {
 
@@ -11,6 +12,9 @@ namespace sdb {
 //
 // Objects of one type that follow each other have one loader. Types that aren't exchanged have none, and all that comes
 // for their objects is accepted and ignored.
+//
+// A listener may send objects while a loader is at work. They get loaders of their own, and when the interrupted
+// callback returns, its object is the current one again.
 class ExchangeIntake : public DVQ_InputInterface {
 public:
     // Of a type that somebody else owns, the exchange changes objects but makes none.
@@ -99,23 +103,47 @@ private:
     // Null for a type that isn't exchanged.
     virtual std::unique_ptr<Loader> MakeLoader(std::int16_t typeCode) = 0;
 
+    // The time in which a loader works on a callback.
+    class RunningCallback {
+    public:
+        explicit RunningCallback(ExchangeIntake& intake) : m_intake(intake) { ++m_intake.m_turn.calls; }
+        RunningCallback(const RunningCallback&) = delete;
+        ~RunningCallback()
+        {
+            if (!m_intake.m_turn.calls) // a listener has sent objects meanwhile
+                m_intake.Resume();
+            --m_intake.m_turn.calls;
+        }
+
+    private:
+        ExchangeIntake& m_intake;
+    };
+
     template <class... Values> int Send(int (Loader::*callback)(Values...), Values... values)
     {
         if (!m_isOpen)
             return Refused;
-        return m_loader ? (m_loader.get()->*callback)(values...) : Accepted;
+        if (!m_turn.loader)
+            return Accepted;
+        const RunningCallback running(*this);
+        return (m_turn.loader.get()->*callback)(values...);
     }
     int Begin(int (Loader::*callback)(DVQ_UID), DVQ_UID object)
     {
-        if (m_isOpen && object.type != m_typeCode) {
-            m_loader = MakeLoader(object.type);
-            m_typeCode = object.type;
-        }
+        if (m_isOpen && (object.type != m_turn.typeCode || m_turn.calls))
+            ChooseLoader(object.type);
         return Send(callback, object);
     }
+    void ChooseLoader(std::int16_t typeCode);
+    void Resume();
 
-    std::unique_ptr<Loader> m_loader;
-    std::int16_t m_typeCode = DVQ_UID().type; // that the loader was chosen for
+    struct LoaderTurn {
+        std::unique_ptr<Loader> loader;
+        std::int16_t typeCode = DVQ_UID().type; // that the loader was chosen for
+        int calls = 0;                          // that the loader is working on
+    };
+    LoaderTurn m_turn;
+    std::vector<LoaderTurn> m_interrupted;
     std::set<std::int16_t> m_ownedTypes;
 };
 

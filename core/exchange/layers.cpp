@@ -1,3 +1,4 @@
+#include "core/default_stackup.h"
 #include "core/exchange_database.h"
 #include "schema/board/BeoLayer.h"
 
@@ -14,7 +15,7 @@ DVQ_Database::DBUID DVQ_Database::DBUID_Antipad{"Antipad"};
 
 int DVQ_Database::OnStartLoad()
 {
-    Init(400, "DEFAULT_STACKUP");
+    Init(sdb::DefaultLayerCount, sdb::DefaultStackupName);
     return 0;
 }
 
@@ -40,13 +41,13 @@ void DVQ_Database::OnAddLayer(const DVQ_BeoLayer& layer)
 {
     const int number = layer.GetLayerNumber();
     const int electricalNumber = layer.GetID();
-    if (number < 0 || number > highestExchangeNumber || electricalNumber > highestElectricalNumber)
+    if (!layer.IsValid() || number < 0 || number > highestExchangeNumber || electricalNumber > highestElectricalNumber)
         return;
 
     if (m_layers.size() <= std::size_t(number))
         m_layers.resize(number + 1);
     ExchangedLayer& exchanged = m_layers[number];
-    exchanged.name = layer.GetName();
+    exchanged.name = layer.GetShortName(); // the end of a load puts the stackup's name in front
     exchanged.type = int(layer.GetLayerType());
     if (electricalNumber < 1)
         return;
@@ -80,6 +81,8 @@ std::uint64_t DVQ_Database::GetPhysicalLayerNumber(std::uint64_t exchangeNumber)
 
 bool DVQ_Database::GetLayer(std::uint64_t electricalNumber, DVQ_BeoLayer* layer) const
 {
+    if (!layer)
+        return false;
     const bool isKnown = electricalNumber < m_electricalLayers.size();
     layer->SetHandle(isKnown ? m_electricalLayers[electricalNumber].GetHandle() : nullptr);
     return layer->IsValid();
@@ -94,5 +97,5 @@ void DVQ_Database::OnNamedAhead(DVQ_UID object)
 bool DVQ_Database::TakeWaitingLayer(std::int64_t uid, DVQ_BeoLayer* layer)
 {
     const auto waiting = m_waitingLayers.extract(uid);
-    return waiting && layer->GetByUID(uid, this) && layer->GetHandle() == waiting.mapped().GetHandle();
+    return waiting && layer && layer->GetByUID(uid, this) && layer->GetHandle() == waiting.mapped().GetHandle();
 }

@@ -1,5 +1,6 @@
 #include "core/storage/registry.h"
 
+#include "core/storage/attributes.h"
 #include "core/storage/finder.h"
 #include "core/storage/item_name.h"
 #include "schema/common/storage/table.h"
@@ -27,6 +28,22 @@ iStorageItem* ChildOf(iStorageItem* parent, const std::string& name)
     return parent && !name.empty() ? parent->GetChild(name.c_str()) : nullptr;
 }
 
+bool IsInherited(const iDBObject& object)
+{
+    bool isInherited = false;
+    object.GetFlag(&DBUID_Inherited, WholeObject, isInherited);
+    return isInherited;
+}
+
+// An inherited item has to be overridden, or the attribute would come back under its former owner.
+bool IsLeftOut(const iDBObject& object, iStorageItem* section)
+{
+    if (!IsTransientAttribute(object) || IsInherited(object))
+        return false;
+    const iStorageItem* const item = ChildOf(section, ItemName(object));
+    return !item || !item->IsInherited();
+}
+
 // The names of the items in one section.
 class TakenNames {
 public:
@@ -41,8 +58,8 @@ public:
     {
         if (Take(name))
             return name;
-        if (std::int64_t uid; object.GetUID(uid) && uid >= 0)
-            if (std::string marked = name + '\n' + std::to_string(uid); Take(marked))
+        if (const auto uid = SavedUID(object))
+            if (std::string marked = name + '\n' + std::to_string(*uid); Take(marked))
                 return marked;
         std::int64_t& next = m_nextNumbers.try_emplace(name, 2).first->second;
         while (true)
@@ -94,8 +111,7 @@ void ItemRegistry::SaveDeleted(const DBUID& type, iStorageItem& root) const
 
 void ItemRegistry::OnDeleted(const iDBObject& object)
 {
-    bool isInherited = false;
-    object.GetFlag(&DBUID_Inherited, WholeObject, isInherited);
+    const bool isInherited = IsInherited(object);
     SYS_String item = ItemName(object);
     if (isInherited && item.empty())
         item = StoredName(object);
@@ -118,10 +134,16 @@ void ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section)
     TakenNames taken(gone.deleted);
     std::vector<iDBObject*> unloaded;
     ForObjects(m_database.GetObject(), *type.id, [&](iDBObject& object) {
-        if (const SYS_String item = LoadedItemName(object); item.empty())
+        if (IsAttribute(type) && IsLeftOut(object, section)) {
+            if (const SYS_String former = ItemName(object); !former.empty()) {
+                gone.dropped.insert(former);
+                SetLoadedItemName(object, "");
+            }
+        } else if (const SYS_String item = LoadedItemName(object); item.empty()) {
             unloaded.push_back(&object);
-        else
+        } else {
             taken.Keep(item);
+        }
     });
 
     // Any tree that was saved to may still hold such an item, also when another object has got the name since.

@@ -1,4 +1,5 @@
 #include "core/database.h"
+#include "core/default_stackup.h"
 #include "core/storage/finder.h"
 #include "schema/common/storage/loader.h"
 #include "schema/common/storage/table.h"
@@ -20,6 +21,12 @@ void SDB_Database::Load(SCL::iStorageItem* root)
 {
     if (!root)
         return;
+    // The shapes would be dropped, and the next save would erase them. The design may have layers of the default name.
+    if (!m_stackup)
+        SetGeomStackup(sdb::DefaultStackupName, std::uint64_t(-1));
+    if (m_stackup && m_stackup->GetGeomLayerCount() == 0)
+        m_stackup->SetGeomLayerCount(sdb::DefaultLayerCount);
+
     const auto finder = m_items.Finder(root); // one for all sections
     SCL::iStorageItem* section;
     for (SCL::tHandle<void> cursor; root->GetNextChild(cursor, &section);)

@@ -10,15 +10,14 @@ static void readRule(Draft& draft, const Line& line)
     const std::string& head = line.words.front();
     draft.claim(line, "rules of " + type.name, head);
 
-    Rule& rule = type.rules.emplace_back();
-    rule.operation = head;
-    rule.text = line.words.back();
-    if (head.find_first_of(" (") != std::string::npos) {
-        const auto arguments = std::min(head.find('('), head.size()); // a variable has none
-        const auto name = head.find_last_of(" *&", arguments) + 1;
-        rule.operation = head.substr(name, arguments - name);
-        rule.declaration = head;
-    }
+    const auto arguments = std::min(head.find('('), head.size()); // a variable has none
+    const auto result = head.find_last_of(" *&", arguments);
+    if (result == std::string::npos)
+        line.refuse("'" + head + "' is no C++ declaration");
+    const Rule& rule =
+        type.rules.emplace_back(Rule{head.substr(result + 1, arguments - result - 1), head, line.words.back()});
+    if (rule.operation.find("::") != std::string::npos && !rule.isLoaderMember())
+        line.refuse("'" + rule.operation + "' is a member neither of the handle nor of its DVQLoader");
 }
 
 static void readOverrides(Draft& draft, const Line& line)

@@ -20,7 +20,7 @@ std::string loaderBase(const Type& type)
     return "sdb::OwnLoader<" + concreteClass(type) + ">";
 }
 
-// Empty while no rule of the loader is written. What is no callback is the loader's own business.
+// Empty where the loader has no rules. What is no callback is the loader's own business.
 std::string loaderClass(const Type& type)
 {
     std::string callbacks, others;
@@ -73,10 +73,12 @@ std::string writeConcreteClass(const Type& type)
                           "    ") +
                   members;
 
-    std::string functions;
+    std::string functions, protectedMembers;
     for (const Rule& rule : type.rules)
         if (rule.isFunction())
             functions += "\n" + comment(rule.text, "") + rule.declaration.substr(Rule::Function.size()) + ";\n";
+        else if (rule.isProtected())
+            protectedMembers += declaration(rule, rule.declaration.substr(Rule::Protected.size()));
         else if (rule.isMember())
             members += declaration(rule, rule.declaration);
 
@@ -89,6 +91,8 @@ std::string writeConcreteClass(const Type& type)
         members += "    using " + type.loaderAlias + " = DVQLoader;\n";
 
     const std::string head = "class " + concreteClass(type) + " : public " + generatedClass(type) + " {";
+    if (!protectedMembers.empty())
+        members += "\nprotected:\n" + protectedMembers;
     return head + (members.empty() ? "};\n" : "\npublic:\n" + members + "};\n") + loader + functions;
 }
 

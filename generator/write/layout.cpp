@@ -41,8 +41,11 @@ std::string fit(std::string line)
     if (line.size() <= LineWidth)
         return line;
     const auto comma = line.rfind(", ", LineWidth - 1);
+    if (comma == std::string::npos)
+        return line;
     const auto bracket = line.find_last_of("(<", comma);
-    return line.replace(comma + 1, 1, "\n" + std::string(bracket + 1, ' '));
+    const auto indent = bracket == std::string::npos ? line.find_first_not_of(' ') : bracket + 1;
+    return line.substr(0, comma + 1) + "\n" + fit(std::string(indent, ' ') + line.substr(comma + 2));
 }
 
 std::string comment(const std::string& text, const std::string& indent)

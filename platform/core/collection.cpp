@@ -84,7 +84,7 @@ cCollection::cCollection(iContainer* parent, bool /*flag*/, iComparator* sort) :
 
 cCollection::cCollection(const cCollection& other)
     : tRefCounted<iRefCounted>(other), tEvent<iContainer>(other), cFiltered(other), tListener<iListener>(other),
-      m_parent(other.m_parent), m_sort(other.m_sort)
+      m_parent(other.m_parent), m_sort(other.m_sort), m_filterMask(other.m_filterMask)
 {
 }
 

@@ -42,6 +42,9 @@ public:
     iComparator* GetSort() const override { return m_sort.get(); }
     void SetSort(iComparator* sort) override;
     void SetFilter(iFilter* filter) override;
+    // The ids on which the filter depends; the mask stays the caller's. The collection follows all changes anyway.
+    const iEventMask* GetFilterEventMask() const { return m_filterMask; }
+    void SetFilterEventMask(const iEventMask* mask) { m_filterMask = mask; }
 
     void AddListener(iListener* listener, const iEventMask* mask = nullptr, iHandleUpdater* updater = nullptr) override;
     bool IsNotifying() const override;
@@ -63,6 +66,7 @@ private:
     // be kept, since changes may have stayed unheard.
     bool m_hearsParent = false;
     cKeptPtr<iComparator> m_sort;
+    const iEventMask* m_filterMask = nullptr;
     std::unique_ptr<List> m_list; // null until the first read
 };
 

@@ -18,7 +18,7 @@ std::int64_t cDBContainer::GetSize()
 
 bool cDBContainer::Show(SCL::iHandle& handle, Object* object) const
 {
-    handle.Attach(object, nullptr, nullptr);
+    handle.Attach(object, object ? ObjectLocker() : nullptr, nullptr);
     return object;
 }
 
@@ -37,12 +37,14 @@ bool cDBContainer::GetNextHandle(SCL::iHandle& handle)
 
 bool cDBContainer::FindHandle(void* object)
 {
-    const auto* const sought = static_cast<const Object*>(object);
-    if (!sought || !m_object.IsValid())
+    cHandle sought;
+    sought.SetHandle(static_cast<Object*>(object));
+    if (!sought.IsValid() || !m_object.IsValid())
         return false;
-    if (m_isRoot)
-        return m_id && sought->GetDatabase() == m_root.get() && sought->GetTypeID()->id == m_id->id;
-    return m_object.GetHandle()->IsIncluded(m_id, sought) > 0;
+    if (!m_isRoot)
+        return m_object.GetHandle()->IsIncluded(m_id, sought.GetHandle()) > 0;
+    const DBUID* const type = sought.GetTypeId();
+    return m_id && type && type->id == m_id->id && sought.GetHandle()->GetDatabase() == m_root.get();
 }
 
 bool cDBContainer::AddHandle(void* object)
@@ -91,7 +93,7 @@ void cDBContainer::OnEvent(int event, void* object, void* parent)
 
 bool cDBContainer::IsLessThan(void* a, void* b) const
 {
-    return static_cast<const Object*>(a)->IsBefore(m_id, static_cast<const Object*>(b), m_object.GetHandle());
+    return a && static_cast<const Object*>(a)->IsBefore(m_id, static_cast<const Object*>(b), m_object.GetHandle());
 }
 
 } // namespace SYSDB::External

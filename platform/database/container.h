@@ -32,6 +32,7 @@ public:
 
     iContainer* GetParent() const override { return nullptr; }
     void SetParent(iContainer*) override {}
+    qor_ns::SCL::iHandleLocker* GetHandleLocker() const override { return ObjectLocker(); }
     // The order of the list itself.
     qor_ns::SCL::iComparator* GetSort() const override { return const_cast<cDBContainer*>(this); }
 

@@ -14,8 +14,7 @@ public:
     bool Meets(void* object) const override
     {
         bool value = false;
-        static_cast<const iDBObject*>(object)->GetProp(m_property, value);
-        return value;
+        return object && static_cast<const iDBObject*>(object)->GetProp(m_property, value) && value;
     }
 
 private:

@@ -33,6 +33,12 @@ public:
     bool InitID(DBUID* id, bool create);
     // The events about the objects of a type.
     void AddListener(qor_ns::SCL::iListener* listener, const DBUID* type);
+    // The same. Neither the mask nor the flag keeps an event away; each one comes with a mask of its own.
+    void AddListener(qor_ns::SCL::iListener* listener, const qor_ns::SCL::iEventMask* /*mask*/, const DBUID* type,
+                     bool /*flag*/)
+    {
+        AddListener(listener, type);
+    }
     using tEvent::AddListener;
 
     qor_ns::SDBAIF::iDBObject* Create(const DBUID* type);

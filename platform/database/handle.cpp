@@ -9,6 +9,20 @@ using namespace qor_ns::SDBAIF;
 
 namespace SYSDB::External {
 
+SCL::iHandleLocker* ObjectLocker()
+{
+    struct Locker : SCL::iHandleLocker {
+        void Lock(void*, const SCL::iHandle*) override {}
+        void Unlock(void*, const SCL::iHandle*) override {}
+        std::uint32_t GenerationOf(const void* target) const override
+        {
+            return SCL::IsTarget(target) ? iDBObject::GenerationAt(static_cast<const iDBObject*>(target)) : 0;
+        }
+    };
+    static Locker* const locker = new Locker; // never destroyed: handles of static storage may still use it
+    return locker;
+}
+
 SYS_String cHandle::GetName() const
 {
     SYS_String name;
@@ -43,13 +57,26 @@ bool cInterface::GetExtents(SYS_Box* box) const
     return box->IsValid();
 }
 
-void cInterface::Notify(const DBUID* property, int event) const
+void cInterface::GetEventMask(SCL::iEventMask& mask, const DBUID* first, const DBUID* second, const DBUID* third) const
 {
-    if (!IsValid() || !property)
+    for (const DBUID* id : {first, second, third})
+        if (id)
+            mask.AddId(id->id);
+}
+
+void cInterface::Notify(const SCL::iEventMask& mask, int event) const
+{
+    if (IsValid())
+        m_target->Notify(mask, event);
+}
+
+void cInterface::Notify(const DBUID* first, const DBUID* second, const DBUID* third, int event) const
+{
+    if (!first && !second && !third)
         return;
     SCL::cEventMask mask;
-    mask.AddId(property->id);
-    m_target->Notify(mask, event);
+    GetEventMask(mask, first, second, third);
+    Notify(mask, event);
 }
 
 } // namespace SYSDB::External

@@ -16,6 +16,8 @@ constexpr const char* shapeAttribute = "shape";
 
 void cLoader::SaveGeometry(SCL::iStorageItem* item, const cHandle& handle)
 {
+    if (!item)
+        return;
     SCL::cSharedPtr<iGeomIter> shape;
     SCL::cSharedPtr<iGeomLayer> layer;
     const iDBObject* const object = handle.GetHandle();
@@ -28,11 +30,11 @@ void cLoader::SaveGeometry(SCL::iStorageItem* item, const cHandle& handle)
 void cLoader::LoadGeometry(SCL::iStorageItem* item, const cHandle& handle, iGeomLayer* layer)
 {
     iDBObject* const object = handle.GetHandle();
+    if (!item || !object)
+        return;
     const SYS_String text = item->GetStringAttribute(shapeAttribute);
     std::string bytes;
     SCL::cSharedPtr<iGeomIter> shape;
-    if (!object)
-        return;
     if (text.empty())
         object->SetShape(nullptr, nullptr, nullptr);
     else if (ShapeFromText(text.c_str(), bytes) && HandOutShape(bytes, shape.Receive()))

@@ -26,6 +26,9 @@ public:
     int GetRawValue(void* object, SCC_Variant& value, void* context = nullptr) override;
     SCC_StdPropFilter* GetFilter() override;
     SCC_RelationsIter GetRelationsIter() override;
+
+protected:
+    bool HasOwnValue() const override { return false; }
 };
 
 } // namespace qor_ns

@@ -5,6 +5,7 @@
 
 #include <sstream>
 #include <stdexcept>
+#include <string_view>
 
 namespace qor_ns {
 
@@ -16,8 +17,10 @@ StorageNode* ReadElement(pugi::xml_node node, StorageNode* parent)
 {
     if (node.type() != pugi::node_element)
         return nullptr;
+    const pugi::xml_attribute name =
+        std::string_view(node.name()) == "item" ? node.attribute("name") : pugi::xml_attribute();
     // Several elements may share a name.
-    StorageNode* const item = parent->Append(node.name());
+    StorageNode* const item = parent->Append(name ? name.value() : node.name());
     for (const pugi::xml_attribute attribute : node.attributes())
         item->AddAttribute(attribute.name(), attribute.value(), 0);
     return item;
@@ -51,6 +54,15 @@ OptionsItem* OptionsTree::GetItem(const char* name, bool create)
     if (!name || !*name || root->GetName() == name)
         return root;
     return root->GetChild(name, create);
+}
+
+std::vector<OptionsItem*> ItemsIn(OptionsItem* parent)
+{
+    std::vector<OptionsItem*> items;
+    SCL::tHandle<void> position;
+    for (OptionsItem* item; parent && parent->GetNextChild(position, &item);)
+        items.push_back(item);
+    return items;
 }
 
 } // namespace qor_ns

@@ -3,6 +3,7 @@
 #include "platform/core/storage_item.h"
 
 #include <memory>
+#include <vector>
 
 namespace qor_ns {
 
@@ -12,7 +13,9 @@ class StorageNodes;
 
 using OptionsItem = SCL::iStorageItem;
 
-// An XML text as a tree of items: each element is one, named after it, and has the element's attributes.
+// An XML text as a tree of items: each element is one, named after it, and has the element's attributes. What can't
+// be the name of an element is written as in stored files: <item name="+5V"/> is the item "+5V". Items of one name all
+// stay, in their order, and a search by name finds the first.
 class OptionsTree {
 public:
     OptionsTree();
@@ -29,5 +32,8 @@ public:
 private:
     std::unique_ptr<SCL::StorageNodes> m_nodes;
 };
+
+// The child items in their order; none for an item that is missing.
+std::vector<OptionsItem*> ItemsIn(OptionsItem* parent);
 
 } // namespace qor_ns

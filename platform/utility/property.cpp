@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <typeinfo>
 
 namespace qor_ns {
 
@@ -39,10 +40,15 @@ template <class Reading> int ReadShared(SCL::iContainer* objects, SCC_Variant& v
 
 } // namespace
 
+bool SCC_StdProperty::HasOwnValue() const
+{
+    return typeid(*this) != typeid(SCC_StdProperty);
+}
+
 void SCC_StdProperty::GetEventMask(SCL::iEventMask& mask) const
 {
-    if (m_dataSource)
-        m_dataSource->GetEventMask(mask);
+    if (const SCC_StdProperty* source = ShownSource())
+        source->GetEventMask(mask);
 }
 
 int SCC_StdProperty::GetRawValue(void* /*object*/, SCC_Variant& /*value*/, void* /*context*/)
@@ -62,8 +68,8 @@ int SCC_StdProperty::GetRawDefault(SCC_Variant& /*value*/) const
 
 int SCC_StdProperty::GetValue(void* object, SCC_Variant& value, void* context)
 {
-    const int found =
-        m_dataSource ? m_dataSource->GetValue(object, value, context) : GetRawValue(object, value, context);
+    SCC_StdProperty* const source = ShownSource();
+    const int found = source ? source->GetValue(object, value, context) : GetRawValue(object, value, context);
     if (found && m_convertor)
         value = m_convertor->Convert(value, SCC_Convertor::ToDisplay, object);
     return found;
@@ -71,7 +77,8 @@ int SCC_StdProperty::GetValue(void* object, SCC_Variant& value, void* context)
 
 int SCC_StdProperty::GetDefaultValue(void* object, SCC_Variant& value, void* context)
 {
-    const int found = m_dataSource ? m_dataSource->GetDefaultValue(object, value, context) : GetRawDefault(value);
+    SCC_StdProperty* const source = ShownSource();
+    const int found = source ? source->GetDefaultValue(object, value, context) : GetRawDefault(value);
     if (found && m_convertor)
         value = m_convertor->Convert(value, SCC_Convertor::ToDisplay, object);
     return found;
@@ -86,23 +93,26 @@ int SCC_StdProperty::SetValue(void* object, const SCC_Variant& value, int valida
     const SCC_Variant stored = m_convertor ? m_convertor->Convert(value, SCC_Convertor::ToStored, object) : value;
     if (stored.IsEmpty())
         return 1;
-    return m_dataSource ? m_dataSource->SetValue(object, stored, 0, context) : SetRawValue(object, stored, context);
+    SCC_StdProperty* const source = ShownSource();
+    return source ? source->SetValue(object, stored, 0, context) : SetRawValue(object, stored, context);
 }
 
 int SCC_StdProperty::HasSetMethod() const
 {
-    return m_dataSource ? m_dataSource->HasSetMethod() : 0;
+    const SCC_StdProperty* const source = ShownSource();
+    return source ? source->HasSetMethod() : 0;
 }
 
 int SCC_StdProperty::IsLocked(void* object) const
 {
-    return m_dataSource ? m_dataSource->IsLocked(object) : 0;
+    const SCC_StdProperty* const source = ShownSource();
+    return source ? source->IsLocked(object) : 0;
 }
 
 void SCC_StdProperty::SetLocked(void* object, int state)
 {
-    if (m_dataSource)
-        m_dataSource->SetLocked(object, state);
+    if (SCC_StdProperty* source = ShownSource())
+        source->SetLocked(object, state);
 }
 
 int SCC_StdProperty::GetValue(SCL::iContainer* objects, SCC_Variant& value, void* context)

@@ -23,8 +23,8 @@ public:
 // The base of all property objects. A property overrides GetRawValue; one that can be written, HasSetMethod and
 // SetRawValue too. Whoever asks for a property object gets one of their own, to be kept in an SCC_SharedPointer.
 //
-// With a data source, a property shows and sets the value of that one. So the choice of an enumeration, with the value
-// property as its source, shows a value by its name.
+// A property without a value of its own shows and sets that of its data source. So the choice of an enumeration, with
+// the value property as its source, shows a value by its name. Any other property only keeps its source.
 class SCC_StdProperty : public virtual SCL::tRefCounted<SCL::iRefCounted>, public SCL::iEventClient, public iProperty {
 public:
     // The schema ids whose events concern the property.
@@ -80,8 +80,12 @@ public:
 protected:
     virtual int SetRawValue(void* object, const SCC_Variant& value, void* context);
     virtual int GetRawDefault(SCC_Variant& value) const;
+    // This class has none, and a derived one has unless it says otherwise.
+    virtual bool HasOwnValue() const;
 
 private:
+    SCC_StdProperty* ShownSource() const { return m_dataSource && !HasOwnValue() ? m_dataSource.get() : nullptr; }
+
     SCL::cSharedPtr<SCC_StdProperty> m_dataSource;
     SCC_SharedPointer<SCC_Convertor> m_convertor;
     SYS_String m_validation;

@@ -1,8 +1,6 @@
 #include "schema/board/BeoNet.h"
 
 #include "schema/analysis/ElecNet.h"
-#include "schema/analysis/OriginalPath.h"
-#include "schema/analysis/Path.h"
 #include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoTieleg.h"
@@ -24,15 +22,6 @@ const SDBAIF::DBUID* CountOf(EPinType type)
         &SchemaIds::DBUID_BeoNet_GuidePinsCount,
     };
     return std::size_t(type) < std::size(counts) ? counts[int(type)] : nullptr;
-}
-
-void IncludePathsOf(const DVQ_BeoTrace& trace, DVQ_BeoNet& net)
-{
-    for (DVQ_OriginalPath original; trace.GetNextOriginalPath(&original);) {
-        net.IncludeOriginalPath(original);
-        for (DVQ_Path path; original.GetNextPath(&path);)
-            net.IncludePath(path);
-    }
 }
 
 } // namespace
@@ -104,11 +93,10 @@ int DVQ_BeoNet::DVQLoader::OnAddChildRelation(DVQ_UID child)
 {
     if (Relate(child, Role::Child, Then::Nothing) == Refused)
         return Refused;
-    DVQ_BeoTrace trace;
-    if (DVQ_BeoTieleg leg; Find(child, &leg) && leg.GetBeoTrace(&trace))
-        Current().IncludeBeoTrace(trace);
-    if (trace.IsValid() || Find(child, &trace))
-        IncludePathsOf(trace, Current());
+    if (DVQ_BeoTieleg leg; Find(child, &leg))
+        leg.JoinNet(Current());
+    if (DVQ_BeoTrace trace; Find(child, &trace))
+        trace.JoinNet(Current());
     return Accepted;
 }
 

@@ -21,7 +21,7 @@ int CompareNames(const void* a, const void* b)
 }
 
 OwnCollection::OwnCollection(const SDB_Database* database, const DBUID& type, bool attached)
-    : OwnCollection(database ? database->GetObject() : nullptr, type, attached)
+    : OwnCollection(RootOf(database), type, attached)
 {
 }
 

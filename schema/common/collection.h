@@ -3,9 +3,7 @@
 #include "platform/core/collection.h"
 #include "platform/database/container.h"
 #include "platform/utility/typed_property.h"
-#include "schema/common/facts.h"
-
-class SDB_Database;
+#include "schema/common/handle.h"
 
 // Live views of the design's objects: those of a type, or the children that one object holds in a relation.
 namespace sdb {
@@ -18,6 +16,12 @@ int CompareNames(const void* a, const void* b);
 class NameSort : public qor_ns::SCL::tRefCounted<qor_ns::SCL::iRefCounted>, public qor_ns::SCL::iComparator {
 public:
     bool IsLessThan(void* a, void* b) const override { return CompareNames(a, b) < 0; }
+};
+
+// All objects of a type, as the database lists them.
+template <class T> class TypeContainer : public SYSDB::External::cDBContainer {
+public:
+    explicit TypeContainer(const SDB_Database* database) : cDBContainer(RootOf(database), T::Facts.id) {}
 };
 
 // A collection over a container of its own, which its copies share.
@@ -50,11 +54,7 @@ protected:
         saver.handle = value;
         return SetTypedValue(object, value, context);
     }
-    int SetTypedValue(void* object, T& value, void* /*context*/) override
-    {
-        value.SetHandle(static_cast<iDBObject*>(object));
-        return value.IsValid();
-    }
+    int SetTypedValue(void* object, T& value, void* /*context*/) override { return value.Reach(object); }
 };
 
 // All objects of a type, sorted by name.

@@ -42,8 +42,8 @@ void Declare(qor_ns::SDBAIF::iDatabase& database)
                                                   : relation.link                              ? relation.id
                                                                                                : nullptr,
                                       .moved = relation.moved});
-        for (const char* flag : {"Selected", "Highlighted"})
-            if (const PropertyFacts* property = type->Property(flag); !property->hasItem)
+        for (const char* name : {"Selected", "Highlighted", "SdvqClientId"})
+            if (const PropertyFacts* property = type->Property(name); property && !property->hasItem)
                 database.DeclareNotStored(property->id);
     }
 }

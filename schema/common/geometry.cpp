@@ -1,6 +1,9 @@
 #include "schema/common/handle.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
@@ -31,44 +34,53 @@ template <class Visit> void ForComposite(const TypeFacts& type, const iDBObject&
     }
 }
 
-SYS_Box ExtentsOf(const TypeFacts& type, const iDBObject& object)
+// Visits the shape of the object, and then those of each child in turn. Sketches nest as deep as a file likes, so the
+// walk keeps a stack of its own.
+template <class Visit> void ForShapes(const Handle& whole, Visit visit)
 {
-    SYS_Box box;
-    SCL::cSharedPtr<iGeomIter> shape;
-    double left, bottom, right, top;
-    if (type.hasShape && object.GetShape(shape.Receive()) &&
-        GetGeomEngine()->GetExtents(shape.get(), left, bottom, right, top))
-        box = {int(std::lround(left)), int(std::lround(bottom)), int(std::lround(right)), int(std::lround(top))};
-    ForComposite(type, object, [&](const TypeFacts& childType, const iDBObject& child) {
-        if (const SYS_Box childBox = ExtentsOf(childType, child); childBox.IsValid())
-            box.Combine(childBox);
-    });
-    return box;
-}
-
-void AddGeometryOf(const TypeFacts& type, const iDBObject& object, iGeomConvertor& convertor, iGeomLayer** only)
-{
-    SCL::cSharedPtr<iGeomIter> shape;
-    SCL::cSharedPtr<iGeomLayer> layer;
-    if (type.hasShape && object.GetShape(shape.Receive(), layer.Receive()) && (!only || layer == *only))
-        convertor.AddGeometry(shape.get());
-    ForComposite(type, object, [&](const TypeFacts& childType, const iDBObject& child) {
-        AddGeometryOf(childType, child, convertor, only);
-    });
+    std::vector<std::pair<const TypeFacts*, const iDBObject*>> waiting;
+    const auto enter = [&](const TypeFacts& type, const iDBObject& object) {
+        SCL::cSharedPtr<iGeomIter> shape;
+        SCL::cSharedPtr<iGeomLayer> layer;
+        if (type.hasShape && object.GetShape(shape.Receive(), layer.Receive()))
+            visit(*shape, layer.get());
+        const std::ptrdiff_t others = std::ssize(waiting);
+        ForComposite(type, object, [&](const TypeFacts& childType, const iDBObject& child) {
+            waiting.emplace_back(&childType, &child);
+        });
+        std::reverse(waiting.begin() + others, waiting.end());
+    };
+    if (whole.IsValid())
+        enter(whole.GetFacts(), *whole.GetHandle());
+    while (!waiting.empty()) {
+        const auto [type, object] = waiting.back();
+        waiting.pop_back();
+        enter(*type, *object);
+    }
 }
 
 } // namespace
 
 bool Handle::GetExtents(SYS_Box* box) const
 {
-    *box = IsValid() ? ExtentsOf(GetFacts(), *GetHandle()) : SYS_Box();
+    if (!box)
+        return false;
+    *box = SYS_Box();
+    ForShapes(*this, [&](iGeomIter& shape, const iGeomLayer*) {
+        if (double left, bottom, right, top; GetGeomEngine()->GetExtents(&shape, left, bottom, right, top))
+            box->Combine(
+                {int(std::lround(left)), int(std::lround(bottom)), int(std::lround(right)), int(std::lround(top))});
+    });
     return box->IsValid();
 }
 
-void Handle::GetFullGeometry(iGeomConvertor* convertor, iGeomLayer** layer) const
+void Handle::GetFullGeometry(iGeomConvertor* convertor, iGeomLayer** only) const
 {
-    if (IsValid() && convertor)
-        AddGeometryOf(GetFacts(), *GetHandle(), *convertor, layer);
+    if (convertor)
+        ForShapes(*this, [&](iGeomIter& shape, const iGeomLayer* layer) {
+            if (!only || layer == *only)
+                convertor->AddGeometry(&shape);
+        });
 }
 
 bool Handle::GetGeometry(iGeomIter** shape, iGeomLayer** layer) const

@@ -9,11 +9,6 @@ namespace sdb {
 
 namespace {
 
-iDatabase* RootOf(const SDB_Database* database)
-{
-    return database ? database->GetObject() : nullptr;
-}
-
 // A flag of a property is addressed by the low 16 bits of its id.
 int FlagIndex(const DBUID* id)
 {
@@ -28,6 +23,11 @@ bool Show(cHandle* handle, iDBObject* object)
 }
 
 } // namespace
+
+iDatabase* RootOf(const SDB_Database* database)
+{
+    return database ? database->GetObject() : nullptr;
+}
 
 SYS_String StoredName(const iDBObject& object)
 {
@@ -82,6 +82,13 @@ bool Handle::GetByUID(std::int64_t uid, const SDB_Database* database)
 {
     const iDatabase* const root = RootOf(database);
     return root && Show(this, root->GetByUID(GetFacts().id, uid));
+}
+
+bool Handle::Reach(void* object)
+{
+    SetHandle(static_cast<iDBObject*>(object));
+    const DBUID* const type = IsValid() ? GetHandle()->GetTypeID() : nullptr;
+    return Show(this, type && type->id == GetType() ? GetHandle() : nullptr);
 }
 
 bool Handle::GetUID(std::int64_t& uid) const

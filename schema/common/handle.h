@@ -22,6 +22,9 @@ struct Links {
     const DBUID& type;
 };
 
+// Null without a database, or before it is attached.
+qor_ns::SDBAIF::iDatabase* RootOf(const SDB_Database* database);
+
 // The name by which the database finds the object, whatever its concrete handle answers.
 SYS_String StoredName(const iDBObject& object);
 
@@ -76,6 +79,8 @@ public:
         return !property.isStored || Write(*property.id, value, index);
     }
     bool FindByUID(std::int64_t uid, const SDB_Database* database) { return GetByUID(uid, database); }
+    // Refers to the object if it is of the handle's type, and else to none.
+    bool Reach(void* object);
 
 protected:
     using cInterface::cInterface;

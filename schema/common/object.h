@@ -24,10 +24,11 @@ public:
     // All objects of the type: sorted by name, or as they come.
     using Collection = TypeCollection<T>;
     using cSelector = TypeSelector<T>;
+    using cContainer = TypeContainer<T>;
 
     // Saves and loads the objects of the type. The caller owns the loader.
-    using Loader = StorageLoader;
-    static Loader* GetLoader(SDB_Database* database) { return new Loader(database, T::Facts); }
+    using Loader = TypeLoader<T>;
+    static Loader* GetLoader(SDB_Database* database) { return new Loader(database); }
 
     // The tree of property nodes, made on the first call.
     static qor_ns::SCC_PropNode* GetPropList() { return PropertyNodes(T::Facts); }

@@ -14,14 +14,14 @@ namespace sdb {
 
 namespace {
 
-// Shows one thing about whichever object it is given, which it reaches through a concrete handle.
+// Shows one thing about whichever object of its type it is given, which it reaches through a concrete handle.
 class ShownProperty : public SCC_StdProperty {
 public:
     ShownProperty(const TypeFacts& type, SCC_ValueKind kind) : m_handle(type.makeHandle()), m_kind(kind) {}
 
     int GetRawValue(void* object, SCC_Variant& value, void* /*context*/) override
     {
-        if (!Reach(object))
+        if (!m_handle->Reach(object))
             return 0;
         value = Read();
         return 1;
@@ -31,11 +31,6 @@ public:
     SCC_RelationsIter GetRelationsIter() override { return SCC_RelationsIter(m_kind); }
 
 protected:
-    bool Reach(void* object) const
-    {
-        m_handle->SetHandle(static_cast<iDBObject*>(object));
-        return m_handle->IsValid();
-    }
     virtual SCC_Variant Read() const = 0;
 
     const std::unique_ptr<Handle> m_handle;
@@ -69,7 +64,7 @@ public:
     using ShownProperty::IsLocked;
     int IsLocked(void* object) const override
     {
-        if (!Reach(object) || !m_handle->IsLocked(&m_id))
+        if (!m_handle->Reach(object) || !m_handle->IsLocked(&m_id))
             return 0;
         return m_handle->IsInherited(&m_id) ? 1 : 2;
     }
@@ -77,7 +72,7 @@ public:
     using ShownProperty::SetLocked;
     void SetLocked(void* object, int state) override
     {
-        if (state != 1 && Reach(object))
+        if (state != 1 && m_handle->Reach(object))
             m_handle->SetLocked(state, &m_id);
     }
 
@@ -135,7 +130,7 @@ private:
 
     int SetRawValue(void* object, const SCC_Variant& given, void* /*context*/) override
     {
-        Reach(object);
+        m_handle->Reach(object);
         Value value = m_handle->GetValue(m_property); // of the kind that the property takes
         return std::visit([&](auto& own) { return Take(given, own); }, value) && m_handle->SetValue(m_property, value);
     }

@@ -25,10 +25,10 @@ SYS_String DVQ_GoAttribute::GetName() const
     return GetAttributeName(&entry) ? entry.GetName() : SYS_String();
 }
 
-bool DVQ_GoAttribute::SetName(const SYS_String& name)
+void DVQ_GoAttribute::JoinAttributeName(const SYS_String& name)
 {
     if (!IsValid())
-        return true;
+        return;
     iDatabase& database = *GetHandle()->GetDatabase();
     DVQ_AttributeName entry;
     entry.SetHandle(FindEntry(database, entry.GetTypeId(), name));
@@ -37,6 +37,11 @@ bool DVQ_GoAttribute::SetName(const SYS_String& name)
         entry.SetName(name);
     }
     entry.IncludeGoAttribute(*this);
+}
+
+bool DVQ_GoAttribute::SetName(const SYS_String& name)
+{
+    JoinAttributeName(name);
     SDB_GoAttribute::SetName(name);
     return true;
 }

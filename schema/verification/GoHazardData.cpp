@@ -1,8 +1,70 @@
 #include "schema/verification/GoHazardData.h"
 
+#include "core/exchange_database.h"
+#include "platform/core/number.h"
+#include "schema/verification/GoHazardDrawing.h"
+#include "schema/verification/GoHazardRule.h"
+#include "schema/verification/GoHazardType.h"
 #include "schema/verification/ViolationID.h"
+#include "schema/verification/adoption.h"
+#include "schema/verification/attribute_import.h"
 
+#include <optional>
+
+using qor_ns::NumberIn;
 using qor_ns::SYS_String;
+
+namespace {
+
+constexpr std::int16_t NameCode = 53;
+
+template <class Enum> std::optional<Enum> ValueNamed(const SYS_String& name, const char* const* names)
+{
+    for (int value = 0; names[value]; ++value)
+        if (name == names[value])
+            return Enum(value);
+    return std::nullopt;
+}
+
+// Answers whether the item is used up. Any other becomes an attribute.
+bool ApplyKnownHazardItem(const SDB_Database& database, DVQ_GoHazardData& violation, const SYS_String& name,
+                          const SYS_String& value)
+{
+    if (name == "Description") {
+        violation.SetDescription(value);
+    } else if (name == "Notes") {
+        violation.SetNotes(value);
+    } else if (name == "Rank") {
+        violation.SetRank(NumberIn<double>(value));
+    } else if (name == "Timestamp") {
+        violation.SetTimestamp(NumberIn<double>(value));
+    } else if (name == "Severity") {
+        const auto severity = ValueNamed<EErrorSeverityType>(value, EErrorSeverityTypeStrings);
+        if (!severity)
+            return false;
+        violation.SetSeverity(*severity);
+    } else if (name == "Status") {
+        const auto status = ValueNamed<EErrorStatus>(value, EErrorStatusStrings);
+        if (!status)
+            return false;
+        violation.SetStatus(*status);
+    } else {
+        if (DVQ_GoHazardRule rule; name == "RuleName" && rule.GetByName(&database, value.c_str()))
+            rule.IncludeGoHazardData(violation);
+        return false;
+    }
+    return true;
+}
+
+void ImportHazardFormatString(const SDB_Database& database, DVQ_GoHazardData& violation, const char* text)
+{
+    if (DVQ_GoHazardType category; violation.GetGoHazardType(&category))
+        sdb::ImportAttributes(violation, category, text, [&](const SYS_String& name, const SYS_String& value) {
+            return ApplyKnownHazardItem(database, violation, name, value);
+        });
+}
+
+} // namespace
 
 // What reviewers say of a violation is kept with its identity, which outlives the verification run that found it.
 
@@ -27,26 +89,46 @@ EErrorStatus DVQ_GoHazardData::GetStatus() const
 bool DVQ_GoHazardData::SetNotes(const SYS_String& notes)
 {
     DVQ_ViolationID identity;
-    if (!GetViolationID(&identity))
-        return SDB_GoHazardData::SetNotes(notes);
-    identity.SetNotes(notes);
-    return true;
+    return GetViolationID(&identity) ? identity.SetNotes(notes) : SDB_GoHazardData::SetNotes(notes);
 }
 
 bool DVQ_GoHazardData::SetSeverity(const EErrorSeverityType& severity)
 {
     DVQ_ViolationID identity;
-    if (!GetViolationID(&identity))
-        return SDB_GoHazardData::SetSeverity(severity);
-    identity.SetSeverity(severity);
-    return true;
+    return GetViolationID(&identity) ? identity.SetSeverity(severity) : SDB_GoHazardData::SetSeverity(severity);
 }
 
 bool DVQ_GoHazardData::SetStatus(const EErrorStatus& status)
 {
     DVQ_ViolationID identity;
-    if (!GetViolationID(&identity))
-        return SDB_GoHazardData::SetStatus(status);
-    identity.SetStatus(status);
-    return true;
+    return GetViolationID(&identity) ? identity.SetStatus(status) : SDB_GoHazardData::SetStatus(status);
+}
+
+int DVQ_GoHazardData::DVQLoader::OnAddObject(DVQ_UID uid)
+{
+    const int answer = OwnLoader::OnAddObject(uid);
+    if (answer == Accepted)
+        Current().SetSdvqClientId(Exchange().GetOtherClientId());
+    return answer;
+}
+
+int DVQ_GoHazardData::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)
+{
+    DVQ_GoHazardData violation = Current(); // a listener may make another one current
+    if (const int answer = OwnLoader::OnSetAttributeString(code, value); answer != Accepted)
+        return answer;
+    if (code == NameCode) {
+        violation.SetName(value);
+    } else if (IsCodeOf(code, SchemaIds::DBUID_GoHazardData_HazardFormatString)) {
+        ImportHazardFormatString(*m_database, violation, value);
+        violation.SetCompleted(1);
+    }
+    return Accepted;
+}
+
+int DVQ_GoHazardData::DVQLoader::OnAddStrongChildRelation(DVQ_UID child)
+{
+    const int answer = Answer();
+    return sdb::Adopt(Current(), SDB_GoHazardDrawing::Facts, child) ? answer
+                                                                    : OwnLoader::OnAddStrongChildRelation(child);
 }

@@ -1,8 +1,126 @@
 #include "schema/verification/GoHazardRule.h"
 
-#include <optional>
+#include "core/exchange_database.h"
+#include "schema/commands/enums.h"
+#include "schema/verification/GoHazardData.h"
+#include "schema/verification/rule_parameters.h"
 
-static constexpr int MixedStatus = 3; // also the highest that is known
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+using namespace qor_ns;
+using sdb::iDBObject;
+
+namespace {
+
+constexpr int CleanStatus = 1;
+constexpr int ViolatedStatus = 2;
+constexpr int MixedStatus = 3; // also the highest that is known
+
+// The rule and what groups hold beneath it, each behind its children, without the branches that aren't wanted. A list,
+// since rules may nest deeper than the stack, and listeners may change the tree.
+std::vector<DVQ_GoHazardRule> FromTheLeavesUp(const DVQ_GoHazardRule& top, bool (*isWanted)(const DVQ_GoHazardRule&))
+{
+    std::vector<DVQ_GoHazardRule> rules, waiting;
+    if (isWanted(top))
+        waiting.push_back(top);
+    while (!waiting.empty()) {
+        const DVQ_GoHazardRule& rule = rules.emplace_back(waiting.back());
+        waiting.pop_back();
+        for (DVQ_GoHazardRule child; rule.IsGroup() && rule.GetNextChildRule(&child);)
+            if (isWanted(child))
+                waiting.push_back(child);
+    }
+    std::ranges::reverse(rules);
+    return rules;
+}
+
+// Attached to a group while its Enabled, and that of all groups beneath it, is what their rules give. Without it each
+// update of a rule would have to look at all the others.
+struct UpToDate : SCL::iObject {
+    static constexpr const SDBAIF::DBUID* Key = &SchemaIds::DBUID_GoHazardRule_Enabled;
+};
+
+bool IsOutOfDate(const DVQ_GoHazardRule& rule)
+{
+    return rule.IsGroup() && !rule.GetHandle()->GetAttachment(UpToDate::Key);
+}
+
+void PutOutOfDate(iDBObject* rule)
+{
+    if (!rule)
+        return;
+    rule->RemoveAttachment(UpToDate::Key);
+    do
+        rule = rule->GetParent(&SchemaIds::DBUID_GoHazardRule_ChildRule);
+    while (rule && rule->RemoveAttachment(UpToDate::Key));
+}
+
+EGeEnabled EnabledOfChildren(const DVQ_GoHazardRule& group)
+{
+    using enum EGeEnabled;
+    bool on = false, off = false;
+    for (DVQ_GoHazardRule child; !(on && off) && group.GetNextChildRule(&child);) {
+        const EGeEnabled enabled = child.GetEnabled();
+        on |= enabled == EnabledOn || enabled == EnabledMixed;
+        off |= enabled == EnabledOff || enabled == EnabledMixed;
+    }
+    return !on ? EnabledOff : off ? EnabledMixed : EnabledOn;
+}
+
+// Answers the top of the tree.
+DVQ_GoHazardRule MarkGroups(DVQ_GoHazardRule rule)
+{
+    if (rule.GetChildRuleCount() > 0)
+        rule.SetGroup(1);
+    for (DVQ_GoHazardRule parent; rule.GetGoHazardRule(&parent); rule = parent)
+        parent.SetGroup(1);
+    return rule;
+}
+
+// Whoever shows a violation weighs it by the rank of its rule.
+void NotifyViolations(const DVQ_GoHazardRule& rule)
+{
+    std::vector<DVQ_GoHazardData> violations; // first all, since a listener may take some away
+    violations.reserve(std::size_t(rule.GetGoHazardDataCount()));
+    for (DVQ_GoHazardData violation; rule.GetNextGoHazardData(&violation);)
+        violations.push_back(violation);
+    for (const DVQ_GoHazardData& violation : violations)
+        violation.Notify(&SchemaIds::DBUID_GoHazardRule_GoHazardData, SDBAIF::PropertyChanged);
+}
+
+void ReadValueType(OptionsItem& item, DVQ_RuleParam& parameter)
+{
+    const std::optional<SYS_String> name = sdb::ValueIn(item, "ValueType");
+    for (int type = 0; name && EAttribValueTypeStrings[type]; ++type)
+        if (*name == EAttribValueTypeStrings[type])
+            parameter.SetValueType(EAttribValueType(type));
+}
+
+void ImportRuleParameters(const SDB_Database* database, DVQ_GoHazardRule& rule, const char* text)
+{
+    OptionsTree tree;
+    OptionsItem* const item = sdb::ReadRuleText(tree, text, "Rule");
+    if (!item)
+        return;
+    if (const OptionsItem* status = item->GetChild("Status"))
+        rule.SetStatus(status->GetIntAttribute("value", 0), true);
+    if (const OptionsItem* executable = item->GetChild("Executable"))
+        rule.SetExecutable(executable->GetIntAttribute("value", 1) != 0);
+    if (const OptionsItem* rank = item->GetChild("Rank")) {
+        rule.SetRank(rank->GetDoubleAttribute("value", 1.0));
+        NotifyViolations(rule);
+    }
+    sdb::ImportParameters(database, rule, *item, ReadValueType);
+}
+
+} // namespace
+
+int DVQ_GoHazardRule::GetRuleParamByName(DVQ_RuleParam* parameter, const char* name) const
+{
+    return sdb::FindParameter(*this, parameter, name);
+}
 
 int AggregateChildRuleStatus(const DVQ_GoHazardRule& rule)
 {
@@ -35,4 +153,66 @@ bool DVQ_GoHazardRule::SetStatus(int status, bool propagate)
     if (DVQ_GoHazardRule parent; propagate && isNew && GetGoHazardRule(&parent))
         PropagateRuleStatus(parent);
     return true;
+}
+
+void RecomputeRuleStatus(const DVQ_GoHazardRule& top)
+{
+    for (DVQ_GoHazardRule& rule : FromTheLeavesUp(top, [](const DVQ_GoHazardRule&) { return true; })) {
+        if (rule.IsGroup())
+            rule.SetStatus(AggregateChildRuleStatus(rule), false);
+        else if (rule.GetGoHazardDataCount() > 0)
+            rule.SetStatus(ViolatedStatus, true);
+        else
+            rule.SetStatus(rule.GetStatus() == CleanStatus ? CleanStatus : 0, true);
+    }
+}
+
+void AggregateRuleEnabled(const DVQ_GoHazardRule& top)
+{
+    std::vector<DVQ_GoHazardRule> groups = FromTheLeavesUp(top, IsOutOfDate);
+    // First all, so that what a listener changes meanwhile counts the next time.
+    for (const DVQ_GoHazardRule& group : groups)
+        group.GetHandle()->AddAttachment(UpToDate::Key, new UpToDate);
+    for (DVQ_GoHazardRule& group : groups)
+        group.SDB_GoHazardRule::SetEnabled(EnabledOfChildren(group));
+}
+
+bool DVQ_GoHazardRule::SetEnabled(const EGeEnabled& enabled)
+{
+    if (enabled != GetEnabled())
+        PutOutOfDate(GetHandle());
+    return SDB_GoHazardRule::SetEnabled(enabled);
+}
+
+bool DVQ_GoHazardRule::SetGroup(const int& group)
+{
+    if (group != IsGroup())
+        PutOutOfDate(GetHandle());
+    return SDB_GoHazardRule::SetGroup(group);
+}
+
+void DVQ_GoHazardRule::OnChildRuleMoved(iDBObject*, iDBObject* from, iDBObject* to)
+{
+    PutOutOfDate(from);
+    PutOutOfDate(to);
+}
+
+int DVQ_GoHazardRule::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)
+{
+    if (IsCodeOf(code, SchemaIds::DBUID_GoHazardRule_Name) && SYS_String(value) == "Rules" &&
+        EGeClient(Exchange().GetClientType(Exchange().GetOtherClientId())) == EGeClient::ClientQuilb)
+        value = "Rapid Field Engine";
+    return OwnLoader::OnSetAttributeString(code, value);
+}
+
+int DVQ_GoHazardRule::DVQLoader::OnEndObjectUpdate()
+{
+    DVQ_GoHazardRule rule = Current(); // a listener may make another one current
+    const DVQ_GoHazardRule top = MarkGroups(rule);
+    ImportRuleParameters(m_database, rule, rule.GetRuleParameters().c_str());
+    rule.SetSdvqClientId(Exchange().GetOtherClientId());
+    if (DVQ_GoHazardRule parent; !rule.GetGoHazardRule(&parent))
+        rule.SetRoot(1);
+    AggregateRuleEnabled(top);
+    return OwnLoader::OnEndObjectUpdate();
 }

@@ -1,8 +1,11 @@
 #include "core/exchange_database.h"
+#include "platform/utility/exception.h"
 #include "schema/common/facts.h"
 #include "schema/verification/GoProduct.h"
 
+#include <atomic>
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
@@ -22,6 +25,18 @@ public:
 
 private:
     iDatabase* m_root;
+};
+
+class OwnIDs : public iIDSet {
+public:
+    bool AssignID(DBUID* id, bool) override
+    {
+        id->id = m_next++;
+        return true;
+    }
+
+private:
+    int m_next = 20000;
 };
 
 class Events : public SCL::tListener<SCL::iListener> {
@@ -45,6 +60,35 @@ TEST(Database, NumbersTheSchemaByTheGivenIDs)
     EXPECT_EQ(265, database.GetTypesCount());
 }
 
+TEST(Database, RefusesIDsThatNumberOtherwise)
+{
+    const auto root = CreateDatabase();
+    DVQ_Database database(root.get());
+    OwnIDs ids;
+    EXPECT_THROW(database.Attach(CreateDatabase().get(), &ids), SYS_Exception);
+    EXPECT_EQ(root.get(), database.GetObject());
+    EXPECT_TRUE(database.Create(&SDB_Database::DBUID_BeoPin));
+}
+
+TEST(Database, IsNotDisturbedByThoseThatOtherThreadsMake)
+{
+    DVQ_Database database(CreateDatabase().get());
+    const int antipad = DVQ_Database::DBUID_Antipad.id;
+    iDBObject* const pin = database.Create(&SDB_Database::DBUID_BeoPin);
+    std::atomic<int> running = 2;
+    const auto make = [&] {
+        for (int i = 0; i < 20; ++i)
+            DVQ_Database(CreateDatabase().get()).OnStartLoad();
+        --running;
+    };
+    const std::jthread one(make), other(make);
+    for (int index = 0; running; ++index) {
+        ASSERT_EQ(1, pin->SetProp(&SDB_Database::DBUID_BeoPin_NodeIndex, index));
+        ASSERT_EQ(1, database.GetCount(&SDB_Database::DBUID_BeoPin));
+    }
+    EXPECT_EQ(antipad, DVQ_Database::DBUID_Antipad.id);
+}
+
 TEST(Database, IsTheInstanceWhileItIsTheNewest)
 {
     const auto root = CreateDatabase();
@@ -53,6 +97,7 @@ TEST(Database, IsTheInstanceWhileItIsTheNewest)
     {
         DVQ_Database newer(root.get());
         EXPECT_EQ(&newer, DVQ_Database::Instance());
+        EXPECT_EQ(&newer, DVQ_Database::s_db);
     }
     EXPECT_EQ(nullptr, DVQ_Database::Instance());
     static_assert(!std::is_copy_constructible_v<DVQ_Database> && !std::is_copy_assignable_v<DVQ_Database>);

@@ -6,6 +6,7 @@
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/loader.h"
 #include "schema/common/storage/table.h"
+#include "schema/common/storage/writer.h"
 
 #include <algorithm>
 #include <fstream>
@@ -186,12 +187,11 @@ struct Design : DVQ_Database {
         std::multiset<std::string> objects;
         for (const TypeFacts* type : sdb::AllTypes) {
             const StorageTable& table = StorageTable::Of(*type);
-            if (!type->section || !table.isFoundByName || type->saves != TypeFacts::Saves::All ||
-                type->id == &DBUID_AttributeName)
+            if (!table.comesBack || type->id == &DBUID_AttributeName)
                 continue;
             for (sdb::AnyHandle object(*type, nullptr); object.GetNext(this);)
-                if (const SYS_String name = table.NameOf(*object.GetHandle()); name.c_str()[0])
-                    objects.insert(type->name + (' ' + name));
+                if (!sdb::ItemOf(table, *object.GetHandle()).empty())
+                    objects.insert(type->name + (' ' + table.NameOf(*object.GetHandle())));
         }
         return objects;
     }
@@ -242,9 +242,9 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         design.ReadEachItemIntoNewObject(*tree.GetRoot());
     design.SaveAndLoad(tree, true, Path(levels));
     cStorageTree whole;
+    const std::multiset<std::string> comeBack = design.SaveAndLoad(whole, false, Path(levels));
     std::vector<std::string> changed;
-    std::ranges::set_symmetric_difference(design.NamedObjects(), design.SaveAndLoad(whole, false, Path(levels)),
-                                          std::back_inserter(changed));
+    std::ranges::set_symmetric_difference(design.NamedObjects(), comeBack, std::back_inserter(changed));
     for (const std::string& object : changed)
         Require(false, "a full save loses or adds " + object);
     return 0;

@@ -42,7 +42,10 @@ inline Call Parent(DVQ_UID parent)
 }
 inline Call Shape(DVQ_Geometry geometry)
 {
-    return [geometry](DVQ_InputInterface& to) mutable { return to.OnAddGeometry(&geometry); };
+    return [geometry](DVQ_InputInterface& to) {
+        DVQ_Geometry sent = geometry; // the receiver may take it over
+        return to.OnAddGeometry(&sent);
+    };
 }
 
 // What is sent of one object in one go.

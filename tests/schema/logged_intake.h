@@ -67,7 +67,9 @@ protected:
         const sdb::iDBObject* const holder = Find(parent)->GetHandle();
         for (std::int64_t i = 0; holder && i < holder->GetCount(relation.id); ++i) {
             const sdb::iDBObject* const child = holder->GetChild(relation.id, i);
-            (relation.link ? child->GetParent(relation.farEnd) : child)->GetUID(ids.emplace_back(-1));
+            // One without a UID wasn't sent: a tie leg makes a trace for itself.
+            if (std::int64_t id; (relation.link ? child->GetParent(relation.farEnd) : child)->GetUID(id))
+                ids.push_back(id);
         }
         return ids;
     }

@@ -3,59 +3,75 @@
 #include "platform/core/storage/escape.h"
 #include "platform/core/storage/xml.h"
 
+#include <optional>
 #include <stdexcept>
 
 namespace qor_ns::SCL {
 
 namespace {
 
+// The attributes of an element that mean something, found in one pass. Of two with one name the first counts.
+struct Attributes {
+    explicit Attributes(pugi::xml_node element)
+    {
+        for (pugi::xml_attribute each = element.first_attribute(); each; each = each.next_attribute()) {
+            const std::string_view key = each.name();
+            if (key == "name" && !name)
+                name = each.value();
+            else if (key == "value" && !value)
+                value = each.value();
+            else if (key == "final" && !isFinal)
+                isFinal = each.as_bool();
+        }
+    }
+
+    const char* name = nullptr;
+    const char* value = nullptr;
+    std::optional<bool> isFinal;
+};
+
 class Reader {
 public:
-    explicit Reader(int level) : m_level(level) {}
+    Reader(StorageNode* root, int level) : m_root(root), m_level(level) {}
 
     const std::string& Inherits() const { return m_inherits; }
 
     // Makes an item of the root element, too: the one that is its parent here.
     StorageNode* ReadNode(pugi::xml_node node, StorageNode* parent)
     {
-        if (node.parent().type() == pugi::node_document)
-            return ReadRoot(node, parent);
+        if (parent == m_root && node.parent().type() == pugi::node_document)
+            return ReadRoot(node);
         const std::string_view kind = node.name();
-        const pugi::xml_attribute name = node.attribute("name");
-        if (!parent || !name || (kind != "item" && kind != "attribute"))
+        const Attributes attributes(node);
+        if (!parent || !attributes.name || (kind != "item" && kind != "attribute"))
             throw std::runtime_error("An <item> holds <item> and <attribute> elements with names, and nothing else");
-        const char* const text = Text(name, m_name).data();
-        if (kind == "attribute") {
-            parent->AddAttribute(text, Text(node.attribute("value"), m_value), m_level);
-            return nullptr;
-        }
-        return ReadItem(node, parent->FindOrAppend(text));
+        const std::string_view name = Unescaped(attributes.name, m_name).data(); // it ends at a zero byte
+        const StorageTag tag = TagOf(attributes);
+        if (kind == "item")
+            return parent->ReadChild(name, tag);
+        parent->AddAttribute(name, tag.value.value_or(""), m_level);
+        return nullptr;
     }
 
 private:
-    StorageNode* ReadRoot(pugi::xml_node node, StorageNode* root)
+    StorageNode* ReadRoot(pugi::xml_node node)
     {
         if (std::string_view(node.name()) != "storage")
             throw std::runtime_error("The root element of a storage document is <storage>");
-        m_inherits = Text(node.attribute("inherits"), m_value);
-        return ReadItem(node, root);
+        m_inherits = Unescaped(node.attribute("inherits").value(), m_value);
+        m_root->Read(TagOf(Attributes(node)));
+        return m_root;
     }
 
-    StorageNode* ReadItem(pugi::xml_node node, StorageNode* item)
+    StorageTag TagOf(const Attributes& attributes)
     {
-        item->Occur(m_level);
-        if (const pugi::xml_attribute value = node.attribute("value"))
-            item->AddAttribute("value", Text(value, m_value), m_level);
-        if (node.attribute("final").as_bool())
-            item->MakeFinal(m_level);
-        return item;
+        StorageTag tag{m_level, std::nullopt, attributes.isFinal.value_or(false)};
+        if (attributes.value)
+            tag.value = Unescaped(attributes.value, m_value);
+        return tag;
     }
 
-    static std::string_view Text(pugi::xml_attribute attribute, std::string& room)
-    {
-        return Unescaped(attribute.value(), room);
-    }
-
+    StorageNode* const m_root;
     const int m_level;
     std::string m_inherits;
     std::string m_name;
@@ -82,7 +98,7 @@ public:
                 parent = parent->GetParent();
             } else if (item->IsOwn()) {
                 Begin("item");
-                Add("name", item->Name());
+                Add("name", item->ViewName());
                 AddContent(*item);
                 parent = item;
                 item = item->First();
@@ -101,9 +117,8 @@ private:
 
     void AddContent(const StorageNode& item)
     {
-        const StorageAttribute* const value = item.Find("value");
-        if (value && value->level == 0)
-            Add("value", value->Text());
+        if (item.GetLevel("value") == 0)
+            Add("value", *item.ViewAttribute("value"));
         if (item.IsOwnFinal())
             Add("final", "true");
         for (const StorageAttribute* other = item.FirstAttribute(); other; other = item.Next(other)) {
@@ -153,7 +168,7 @@ private:
 
 std::string ReadDocument(std::istream& text, StorageNode* root, int level)
 {
-    Reader reader(level);
+    Reader reader(root, level);
     ReadXml(text, root, [&](pugi::xml_node node, StorageNode* parent) { return reader.ReadNode(node, parent); });
     return reader.Inherits();
 }

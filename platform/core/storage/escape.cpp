@@ -84,9 +84,9 @@ void AppendEscaped(std::string& xml, std::string_view text)
 
 std::string_view Unescaped(const char* value, std::string& room)
 {
-    const char* next = std::strstr(value, "\\x");
-    if (!next)
-        return value;
+    const char* next = strchrnul(value, '\\');
+    if (!*next)
+        return {value, next};
     room.assign(value, next);
     while (*next) {
         unsigned byte = 0;

@@ -1,46 +1,11 @@
 #include "platform/core/storage/memory.h"
 
+#include "platform/core/large_pages.h"
+
 #include <bit>
-#include <cstdlib>
-#include <new>
-#include <sys/mman.h>
+#include <sanitizer/asan_interface.h>
 
 namespace qor_ns::SCL {
-
-namespace {
-
-constexpr std::size_t LargePage = std::size_t(2) << 20;
-
-// Asks the system for large pages. With small ones, a big document would spend most of its loading time on page faults.
-class LargePages final : public std::pmr::memory_resource {
-    void* do_allocate(std::size_t size, std::size_t alignment) override
-    {
-        if (size < LargePage)
-            return ::operator new(size, std::align_val_t(alignment));
-        const std::size_t pages = (size + LargePage - 1) / LargePage;
-        void* const block = std::aligned_alloc(LargePage, pages * LargePage);
-        if (!block)
-            throw std::bad_alloc();
-        madvise(block, size, MADV_HUGEPAGE); // if it is refused, the block is slower, and no worse otherwise
-        return block;
-    }
-    void do_deallocate(void* block, std::size_t size, std::size_t alignment) override
-    {
-        if (size < LargePage)
-            ::operator delete(block, std::align_val_t(alignment));
-        else
-            std::free(block);
-    }
-    bool do_is_equal(const memory_resource& other) const noexcept override { return this == &other; }
-};
-
-std::pmr::memory_resource* GetLargePages()
-{
-    static LargePages pages;
-    return &pages;
-}
-
-} // namespace
 
 StorageMemory::StorageMemory() : m_fresh(GetLargePages()) {}
 
@@ -59,15 +24,17 @@ void* StorageMemory::Take(std::size_t size)
     void* const block = m_free[index];
     if (!block)
         return m_fresh.allocate(room, alignof(void*));
+    ASAN_UNPOISON_MEMORY_REGION(block, room);
     m_free[index] = *static_cast<void**>(block);
     return block;
 }
 
 void StorageMemory::Give(void* block, std::size_t size)
 {
-    void*& first = m_free[ClassOf(size).index];
-    *static_cast<void**>(block) = first;
-    first = block;
+    const auto [index, room] = ClassOf(size);
+    *static_cast<void**>(block) = m_free[index];
+    m_free[index] = block;
+    ASAN_POISON_MEMORY_REGION(block, room);
 }
 
 void StorageMemory::Clear()

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstddef>
 #include <memory_resource>
+#include <string_view>
 
 namespace qor_ns::SCL {
 
@@ -26,5 +27,13 @@ private:
     std::pmr::monotonic_buffer_resource m_fresh;
     std::array<void*, 128> m_free{}; // by class; each free block begins with the address of the next one
 };
+
+// Writes the text and a terminating zero. Answers the place behind them.
+inline void* WriteText(std::string_view text, void* place)
+{
+    char* const characters = static_cast<char*>(place);
+    characters[text.copy(characters, text.size())] = '\0';
+    return characters + text.size() + 1;
+}
 
 } // namespace qor_ns::SCL

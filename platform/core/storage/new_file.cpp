@@ -19,6 +19,16 @@ void Require(bool success)
         throw std::system_error(errno, std::generic_category(), "can't be written");
 }
 
+// Whoever could read the old file can read the new one, and nobody else. Where this fails, only its owner can.
+void TakeOverRights(int file, const struct stat& old)
+{
+    mode_t mode = old.st_mode & 0777;
+    if (::fchown(file, uid_t(-1), old.st_gid) != 0)
+        mode &= ~S_IRWXG | (mode & S_IRWXO) << 3; // the members of another group were "others" before
+    // Only a privileged caller can give a file away.
+    [[maybe_unused]] const bool keptAll = ::fchmod(file, mode) == 0 && ::fchown(file, old.st_uid, gid_t(-1)) == 0;
+}
+
 } // namespace
 
 NewFile::NewFile(const std::filesystem::path& path) : m_path(path)
@@ -27,15 +37,16 @@ NewFile::NewFile(const std::filesystem::path& path) : m_path(path)
     const bool replaces = ::stat(path.c_str(), &old) == 0;
     if (replaces && !S_ISREG(old.st_mode))
         throw std::runtime_error("isn't an ordinary file");
+    // Renaming asks only for the right to write to the folder.
+    Require(!replaces || ::faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) == 0);
     for (int number = 1; m_file < 0; ++number) {
         m_unfinished = path;
         m_unfinished += ".new" + std::to_string(number);
         m_file = ::open(m_unfinished.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, replaces ? 0600 : 0666);
         Require(m_file >= 0 || errno == EEXIST);
     }
-    // Whoever could read the old file can read the new one, and nobody else. Where this fails, only its owner can.
     if (replaces)
-        static_cast<void>(::fchmod(m_file, old.st_mode & 0777));
+        TakeOverRights(m_file, old);
 }
 
 NewFile::~NewFile()

@@ -6,7 +6,8 @@
 namespace qor_ns::SCL {
 
 // A file that takes the place of the old one of its name once it is complete. If it never is, nothing has happened.
-// Every failure throws std::runtime_error.
+// It keeps the old one's rights, and its group and owner where it can. Every failure throws std::runtime_error, and so
+// does an old file that the caller may not write.
 class NewFile {
 public:
     explicit NewFile(const std::filesystem::path& path);

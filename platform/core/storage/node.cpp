@@ -8,47 +8,62 @@ namespace qor_ns::SCL {
 
 namespace {
 
-// Writes the text and a terminating zero. Answers the place behind them.
-void* Write(std::string_view text, void* place)
+bool IsValue(const char* attribute)
 {
-    char* const characters = static_cast<char*>(place);
-    characters[text.copy(characters, text.size())] = '\0';
-    return characters + text.size() + 1;
+    return attribute && !std::strcmp(attribute, "value");
+}
+
+StorageMarks With(StorageMarks marks, const StorageTag& tag)
+{
+    if (tag.level == 0) {
+        marks.own = true;
+        marks.final |= tag.isFinal;
+        return marks;
+    }
+    if (!marks.inherited)
+        marks.inherited = tag.level;
+    if (tag.isFinal) {
+        marks.sealed = true;
+        marks.final = false;
+    }
+    return marks;
 }
 
 } // namespace
 
-StorageNode::StorageNode(StorageNode* parent, std::string_view name)
-    : m_parent(parent), m_nameLength(std::uint32_t(name.size()))
-{
-    Write(name, this + 1);
-}
-
 int StorageNode::GetLevel(const char* attribute) const
 {
     if (!attribute)
-        return m_own ? 0 : int(m_inherited);
+        return Marks().Level();
+    if (Label())
+        return ViewAttribute(attribute) ? Marks().Level() : -1;
     const StorageAttribute* const found = Find(attribute);
     return found ? int(found->level) : -1;
 }
 
+// What stands in the document stands there beneath its parents.
+void StorageNode::BecomeOwn()
+{
+    for (StorageNode* node = this; node && !node->IsOwn(); node = node->m_parent)
+        node->NeedBody().marks.own = true;
+}
+
 void StorageNode::SetFinal(bool final)
 {
-    if (m_sealed || final == m_final)
+    if (Marks().sealed || final == IsOwnFinal())
         return;
     BecomeOwn();
-    m_final = final;
+    NeedBody().marks.final = final;
 }
 
 StorageNode* StorageNode::GetChild(const char* name, bool create, bool)
 {
-    name = name ? name : "";
-    if (!create)
-        return m_children ? Owner().FindChild(*m_children, name) : nullptr;
-    StorageNode* const child = FindOrAppend(name);
-    if (!child->m_inherited)
-        child->BecomeOwn();
-    return child;
+    const std::string_view sought = name ? name : "";
+    StorageNode* const child = FindChild(sought);
+    if (child || !create)
+        return child;
+    BecomeOwn();
+    return Append(sought);
 }
 
 bool StorageNode::GetNextChild(tHandle<void>& cursor, iStorageItem** child, SYS_String* name)
@@ -61,8 +76,13 @@ bool StorageNode::GetNextChild(tHandle<void>& cursor, iStorageItem** child, SYS_
     if (child)
         *child = next;
     if (name)
-        name->assign(next->Name(), next->m_nameLength);
+        name->assign(next->ViewName());
     return true;
+}
+
+bool StorageNode::HasContent() const
+{
+    return Label() ? Label()->Value().has_value() : Body()->attributes || Body()->first;
 }
 
 // From the leaves up, and without recursion: a document may nest deeper than the stack.
@@ -78,63 +98,82 @@ void StorageNode::Remove()
 
 std::optional<std::string_view> StorageNode::ViewAttribute(const char* name) const
 {
+    if (Label())
+        return IsValue(name) ? Label()->Value() : std::nullopt;
     const StorageAttribute* const found = Find(name);
     return found ? std::optional(found->Text()) : std::nullopt;
 }
 
 void StorageNode::SetStringAttribute(const char* name, const SYS_String& text)
 {
-    if (m_sealed || !name)
+    if (Marks().sealed || !name)
         return;
     BecomeOwn();
+    if (StorageLabel* const old = Label(); old && IsValue(name) && text.size() <= StorageLabel::Short) {
+        m_content = Owner().m_labels.Take(old->Name(), text, old->marks);
+        Owner().m_labels.Give(old);
+        return;
+    }
+    NeedBody();
     DropAttributes([&](const StorageAttribute& old) { return old.level == 0 && !std::strcmp(old.Name(), name); });
     AddAttribute(name, text, 0);
 }
 
-StorageNode* StorageNode::FindOrAppend(const char* name)
+void StorageNode::Read(const StorageTag& tag)
 {
-    StorageNode* const child = m_children ? Owner().FindChild(*m_children, name) : nullptr;
-    return child ? child : Append(name);
+    StorageBody& body = NeedBody();
+    body.marks = With(body.marks, tag);
+    if (tag.value)
+        AddAttribute("value", *tag.value, tag.level);
+    // What nearer documents say of a final item no longer counts.
+    if (tag.isFinal && body.attributes && int(FirstAttribute()->level) < tag.level)
+        DropAttributes([&](const StorageAttribute& old) { return int(old.level) < tag.level; });
 }
 
-StorageNode* StorageNode::Append(const char* name)
+StorageNode* StorageNode::ReadChild(std::string_view name, const StorageTag& tag)
 {
-    StorageNodes& owner = Owner();
-    if (!m_children)
-        m_children = new (owner.m_memory.Take(sizeof(StorageChildren))) StorageChildren{&owner, nullptr, nullptr, 0};
-    const std::string_view text = name;
-    auto* const child = new (owner.m_memory.Take(sizeof(StorageNode) + text.size() + 1)) StorageNode(this, text);
-    owner.Add(*m_children, child);
+    StorageNode* const child = FindChild(name);
+    if (!child)
+        return Append(name, tag);
+    child->Read(tag);
     return child;
 }
 
-void StorageNode::Occur(int level)
+StorageNode* StorageNode::Append(std::string_view name, const StorageTag& tag)
 {
-    if (level == 0)
-        m_own = true;
-    else if (!m_inherited)
-        m_inherited = level;
+    StorageBody& body = NeedBody();
+    StorageNodes& owner = *body.owner;
+    const bool isLong = tag.value && tag.value->size() > StorageLabel::Short;
+    StorageLabel* const label = owner.m_labels.Take(name, isLong ? std::nullopt : tag.value, With({}, tag));
+    auto* const child = new (owner.m_memory.Take(sizeof(StorageNode))) StorageNode(this, label);
+    owner.Add(body, child);
+    if (isLong)
+        child->AddAttribute("value", *tag.value, tag.level);
+    return child;
 }
 
 void StorageNode::AddAttribute(std::string_view name, std::string_view text, int level)
 {
-    void* const place = Owner().m_memory.Take(sizeof(StorageAttribute) + text.size() + name.size() + 2);
+    void* const place = NeedBody().owner->m_memory.Take(sizeof(StorageAttribute) + text.size() + name.size() + 2);
     auto* const attribute = new (place) StorageAttribute{nullptr, std::uint64_t(level), text.size()};
-    Write(name, Write(text, attribute + 1));
+    WriteText(name, WriteText(text, attribute + 1));
     Link(attribute);
 }
 
-// What nearer documents say of the item no longer counts.
-void StorageNode::MakeFinal(int level)
+StorageBody& StorageNode::NeedBody()
 {
-    if (level == 0) {
-        m_final = true;
-        return;
+    if (StorageLabel* const label = Label()) {
+        StorageNodes& owner = Owner();
+        m_content = new (owner.m_memory.Take(sizeof(StorageBody))) StorageBody{{label->marks}, &owner, label};
+        if (const auto value = label->Value())
+            AddAttribute("value", *value, label->marks.Level());
     }
-    m_sealed = true;
-    m_final = false;
-    if (m_attributes && int(m_attributes->next->level) < level)
-        DropAttributes([&](const StorageAttribute& old) { return int(old.level) < level; });
+    return *static_cast<StorageBody*>(m_content);
+}
+
+StorageNode* StorageNode::FindChild(std::string_view name) const
+{
+    return Body() ? Body()->owner->FindChild(*Body(), name) : nullptr;
 }
 
 StorageNode* StorageNode::FirstLeaf()
@@ -145,28 +184,23 @@ StorageNode* StorageNode::FirstLeaf()
     return node;
 }
 
-// What stands in the document stands there beneath its parents.
-void StorageNode::BecomeOwn()
-{
-    for (StorageNode* node = this; node && !node->m_own; node = node->m_parent)
-        node->m_own = true;
-}
-
 // Takes back what the document itself says of the item, which has no children of the document's own left.
 void StorageNode::Withdraw()
 {
-    DropAttributes([](const StorageAttribute& attribute) { return attribute.level == 0; });
-    m_final = false;
-    if (!m_parent)
-        return;
-    m_own = false;
-    if (m_inherited)
+    StorageBody* const body = Body();
+    if (body) {
+        DropAttributes([](const StorageAttribute& attribute) { return attribute.level == 0; });
+        body->marks.final = false;
+        body->marks.own = !m_parent;
+    }
+    if (!m_parent || IsInherited())
         return;
     StorageNodes& owner = Owner();
-    owner.Remove(*m_parent->m_children, this);
-    if (m_children)
-        owner.m_memory.Give(m_children, sizeof(StorageChildren));
-    owner.m_memory.Give(this, sizeof(StorageNode) + m_nameLength + 1);
+    owner.Remove(m_parent->NeedBody(), this);
+    owner.m_labels.Give(body ? body->label : Label());
+    if (body)
+        owner.m_memory.Give(body, sizeof(StorageBody));
+    owner.m_memory.Give(this, sizeof(StorageNode));
 }
 
 // The lowest level counts, and of equal ones the last.
@@ -183,15 +217,16 @@ const StorageAttribute* StorageNode::Find(const char* name) const
 
 void StorageNode::Link(StorageAttribute* attribute)
 {
-    attribute->next = m_attributes ? m_attributes->next : attribute;
-    if (m_attributes)
-        m_attributes->next = attribute;
-    m_attributes = attribute;
+    StorageAttribute*& last = NeedBody().attributes;
+    attribute->next = last ? last->next : attribute;
+    if (last)
+        last->next = attribute;
+    last = attribute;
 }
 
 template <class Condition> void StorageNode::DropAttributes(Condition condition)
 {
-    StorageAttribute* const last = std::exchange(m_attributes, nullptr);
+    StorageAttribute* const last = std::exchange(NeedBody().attributes, nullptr);
     StorageAttribute* next = last ? last->next : nullptr;
     while (next) {
         StorageAttribute* const attribute = next;
@@ -208,11 +243,11 @@ void StorageNodes::Clear()
 {
     EndWalks();
     m_names.clear();
+    m_predecessors.clear();
+    m_labels.Forget();
     m_memory.Clear();
-    m_top = {this, nullptr, nullptr, 0};
-    StorageNode* const root = new (m_root) StorageNode(nullptr, "");
-    root->m_children = &m_top;
-    root->m_own = true;
+    const StorageMarks own{.own = true};
+    m_top = {{own}, this, m_labels.Take("", std::nullopt, own)};
 }
 
 // A cursor is a variable of whoever walks, and is handed over as constant only by the way.
@@ -238,61 +273,81 @@ void StorageNodes::EndWalks()
 }
 
 // Sets the cursors that stand on the item back by one, so that they go on with the one behind it.
-void StorageNodes::LeaveInWalks(const StorageNode* node)
+void StorageNodes::LeaveInWalks(const StorageNode* node, StorageNode* previous)
 {
-    for (std::size_t i = m_cursors.size(); i-- > 0;) {
-        iHandle* const cursor = m_cursors[i];
-        if (static_cast<void*>(*cursor) != node)
-            continue;
-        if (node->m_previous)
-            cursor->Attach(node->m_previous, this, nullptr);
-        else
-            cursor->Attach(nullptr, nullptr, nullptr);
-    }
+    for (std::size_t i = m_cursors.size(); i-- > 0;)
+        if (iHandle* const cursor = m_cursors[i]; static_cast<void*>(*cursor) == node)
+            cursor->Attach(previous, previous ? this : nullptr, nullptr);
 }
 
-StorageNode* StorageNodes::FindChild(const StorageChildren& children, std::string_view name)
+StorageNode* StorageNodes::FindChild(const StorageBody& parent, std::string_view name)
 {
-    if (children.count <= Few) {
-        StorageNode* child = children.first;
-        while (child && std::string_view(child->Name(), child->m_nameLength) != name)
+    if (parent.count <= Few) {
+        StorageNode* child = parent.first;
+        while (child && child->ViewName() != name)
             child = child->m_next;
         return child;
     }
-    const auto [entry, isNew] = m_names.try_emplace(&children);
+    const auto [entry, isNew] = m_names.try_emplace(&parent);
     Names& names = entry->second;
     if (isNew)
-        for (StorageNode* child = children.first; child; child = child->m_next)
-            names.emplace(child->Name(), child);
-    const auto found = names.find(name);
-    return found == names.end() ? nullptr : found->second;
+        for (StorageNode* child = parent.first; child; child = child->m_next)
+            names.PutUnlessBorne(child->ViewName(), *child);
+    return names.Find(name);
 }
 
-void StorageNodes::Add(StorageChildren& children, StorageNode* child)
+StorageNode* StorageNodes::Before(const StorageBody& parent, const StorageNode* child)
 {
-    child->m_previous = children.last;
-    (children.last ? children.last->m_next : children.first) = child;
-    children.last = child;
-    if (++children.count <= Few)
-        return;
-    if (const auto names = m_names.find(&children); names != m_names.end())
-        names->second.emplace(child->Name(), child);
+    if (parent.count <= Few || child == parent.first) {
+        StorageNode* previous = nullptr;
+        for (StorageNode* node = parent.first; node != child; node = node->m_next)
+            previous = node;
+        return previous;
+    }
+    const auto [entry, isNew] = m_predecessors.try_emplace(&parent);
+    if (isNew)
+        for (StorageNode* node = parent.first; node->m_next; node = node->m_next)
+            entry->second[node->m_next] = node;
+    return entry->second.at(child);
 }
 
-void StorageNodes::Remove(StorageChildren& children, StorageNode* child)
+void StorageNodes::Add(StorageBody& parent, StorageNode* child)
 {
-    LeaveInWalks(child);
-    (child->m_previous ? child->m_previous->m_next : children.first) = child->m_next;
-    (child->m_next ? child->m_next->m_previous : children.last) = child->m_previous;
-    const std::size_t count = children.count--;
-    const auto names = m_names.find(&children);
-    if (names == m_names.end())
+    StorageNode* const previous = std::exchange(parent.last, child);
+    (previous ? previous->m_next : parent.first) = child;
+    if (++parent.count <= Few)
         return;
-    // Where several bear one name, only a new index finds the next of them.
-    if (children.count > Few && names->second.size() == count)
-        names->second.erase(child->Name());
-    else
-        m_names.erase(names);
+    if (const auto names = m_names.find(&parent); names != m_names.end())
+        names->second.PutUnlessBorne(child->ViewName(), *child);
+    if (const auto predecessors = m_predecessors.find(&parent); predecessors != m_predecessors.end())
+        predecessors->second[child] = previous;
+}
+
+void StorageNodes::Remove(StorageBody& parent, StorageNode* child)
+{
+    StorageNode* const previous = Before(parent, child);
+    LeaveInWalks(child, previous);
+    (previous ? previous->m_next : parent.first) = child->m_next;
+    if (child == parent.last)
+        parent.last = previous;
+    const std::size_t count = parent.count--;
+    if (parent.count <= Few) {
+        m_names.erase(&parent);
+        m_predecessors.erase(&parent);
+        return;
+    }
+    if (const auto predecessors = m_predecessors.find(&parent); predecessors != m_predecessors.end()) {
+        predecessors->second.erase(child);
+        if (child->m_next)
+            predecessors->second[child->m_next] = previous;
+    }
+    if (const auto names = m_names.find(&parent); names != m_names.end()) {
+        // Where several bear one name, only a new index finds the next of them.
+        if (names->second.Count() == count)
+            names->second.Remove(*child);
+        else
+            m_names.erase(names);
+    }
 }
 
 } // namespace qor_ns::SCL

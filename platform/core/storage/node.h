@@ -1,8 +1,12 @@
 #pragma once
 
+#include "platform/core/name_index.h"
+#include "platform/core/storage/label.h"
 #include "platform/core/storage/memory.h"
 #include "platform/core/storage_item.h"
 
+#include <cstdint>
+#include <optional>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -22,74 +26,87 @@ struct StorageAttribute {
     const char* Name() const { return Text().data() + length + 1; }
 };
 
-// The child items of one item that has had any.
-struct StorageChildren {
+// The content of an item for which a label isn't enough. It is the item's own, and changes with it.
+struct StorageBody : StorageContent {
     StorageNodes* owner;
-    StorageNode* first;
-    StorageNode* last;
-    std::size_t count;
+    StorageLabel* label;                    // the one that the item had before; only its name still counts
+    StorageAttribute* attributes = nullptr; // the last one; the first one follows it
+    StorageNode* first = nullptr;           // of the children
+    StorageNode* last = nullptr;
+    std::size_t count = 0;
 };
 
-// An item in memory. Its name follows it, with a terminating zero.
+// What the tag of an item in a document says of it.
+struct StorageTag {
+    int level = 0;
+    std::optional<std::string_view> value;
+    bool isFinal = false;
+};
+
+// An item in memory. There are tens of millions, so it holds no more than its place in the tree. It begins with a label
+// and gets a body for good once it has a child, another attribute, or something from a second document.
 class StorageNode final : public iStorageItem {
 public:
-    std::string_view ViewName() const override { return {Name(), m_nameLength}; }
+    std::string_view ViewName() const override { return (Label() ? Label() : Body()->label)->Name(); }
     StorageNode* GetParent() const override { return m_parent; }
     int GetLevel(const char* attribute = nullptr) const override;
-    bool IsInherited() const override { return m_inherited != 0; }
+    bool IsInherited() const override { return Marks().inherited != 0; }
     void BecomeOwn() override;
-    bool IsFinal() const override { return m_final || m_sealed; }
+    bool IsFinal() const override { return Marks().final || Marks().sealed; }
     void SetFinal(bool final) override;
     StorageNode* GetChild(const char* name, bool create = false, bool naming = false) override;
     bool GetNextChild(tHandle<void>& cursor, iStorageItem** child, SYS_String* name = nullptr) override;
-    bool HasContent() const override { return m_attributes || First(); }
+    bool HasContent() const override;
     void Remove() override;
     std::optional<std::string_view> ViewAttribute(const char* name) const override;
     void SetStringAttribute(const char* name, const SYS_String& text) override;
 
-    const char* Name() const { return reinterpret_cast<const char*>(this + 1); }
-    StorageNode* First() const { return m_children ? m_children->first : nullptr; }
+    StorageNode* First() const { return Body() ? Body()->first : nullptr; }
     StorageNode* Next() const { return m_next; }
-    const StorageAttribute* Find(const char* name) const;
-    const StorageAttribute* FirstAttribute() const { return m_attributes ? m_attributes->next : nullptr; }
+    // The value in a label isn't among these.
+    const StorageAttribute* FirstAttribute() const
+    {
+        return Body() && Body()->attributes ? Body()->attributes->next : nullptr;
+    }
     const StorageAttribute* Next(const StorageAttribute* attribute) const
     {
-        return attribute == m_attributes ? nullptr : attribute->next;
+        return attribute == Body()->attributes ? nullptr : attribute->next;
     }
 
     // What the document itself says.
-    bool IsOwn() const { return m_own; }
-    bool IsOwnFinal() const { return m_final; }
+    bool IsOwn() const { return Marks().own; }
+    bool IsOwnFinal() const { return Marks().final; }
 
     // For reading documents, in the order of their levels.
-    StorageNode* FindOrAppend(const char* name);
-    StorageNode* Append(const char* name);
-    void Occur(int level);
+    void Read(const StorageTag& tag);
+    StorageNode* ReadChild(std::string_view name, const StorageTag& tag);
+    // Also where another child has the name.
+    StorageNode* Append(std::string_view name, const StorageTag& tag = {});
     void AddAttribute(std::string_view name, std::string_view text, int level);
-    void MakeFinal(int level);
 
 private:
     friend class StorageNodes;
 
-    StorageNode(StorageNode* parent, std::string_view name);
+    StorageNode(StorageNode* parent, StorageContent* content) : m_parent(parent), m_content(content) {}
 
-    StorageNodes& Owner() const { return *(m_parent ? m_parent : this)->m_children->owner; }
+    StorageMarks Marks() const { return m_content->marks; }
+    // Just one of the two is there.
+    StorageLabel* Label() const { return m_content->isLabel ? static_cast<StorageLabel*>(m_content) : nullptr; }
+    StorageBody* Body() const { return m_content->isLabel ? nullptr : static_cast<StorageBody*>(m_content); }
+    StorageBody& NeedBody();
+    StorageNodes& Owner() const { return *static_cast<StorageBody*>((m_parent ? m_parent : this)->m_content)->owner; }
+
+    StorageNode* FindChild(std::string_view name) const;
     StorageNode* FirstLeaf();
     void Withdraw();
 
+    const StorageAttribute* Find(const char* name) const;
     void Link(StorageAttribute* attribute);
     template <class Condition> void DropAttributes(Condition condition);
 
     StorageNode* m_parent;
-    StorageNode* m_previous = nullptr;
     StorageNode* m_next = nullptr;
-    StorageChildren* m_children = nullptr;
-    StorageAttribute* m_attributes = nullptr; // the last one; the first one follows it
-    std::uint32_t m_nameLength;
-    std::uint32_t m_own : 1 = 0;
-    std::uint32_t m_final : 1 = 0;      // in the document itself
-    std::uint32_t m_sealed : 1 = 0;     // final in one that is inherited
-    std::uint32_t m_inherited : 29 = 0; // the lowest level above 0 at which it occurs
+    StorageContent* m_content;
 };
 
 // All items of one tree, and the walks over them.
@@ -100,7 +117,7 @@ public:
     ~StorageNodes() { EndWalks(); }
 
     // It is there from the beginning, and stays in its place.
-    StorageNode* Root() { return reinterpret_cast<StorageNode*>(m_root); }
+    StorageNode* Root() { return &m_root; }
     void Clear();
 
     void Lock(void* node, const iHandle* cursor) override;
@@ -108,22 +125,28 @@ public:
 
 private:
     friend class StorageNode;
-    using Names = std::unordered_map<std::string_view, StorageNode*>;
+    static std::string_view NameOf(const StorageNode& node) { return node.ViewName(); }
+    using Names = NameIndex<StorageNode, NameOf>; // of several that bear one name, it holds the first
+    using Predecessors = std::unordered_map<const StorageNode*, StorageNode*>;
     // So many children are searched without an index, or each object with many properties would get one.
     static constexpr std::size_t Few = 64;
 
     void EndWalks();
-    void LeaveInWalks(const StorageNode* node);
+    void LeaveInWalks(const StorageNode* node, StorageNode* previous);
 
-    StorageNode* FindChild(const StorageChildren& children, std::string_view name);
-    void Add(StorageChildren& children, StorageNode* child);
-    void Remove(StorageChildren& children, StorageNode* child);
+    StorageNode* FindChild(const StorageBody& parent, std::string_view name);
+    StorageNode* Before(const StorageBody& parent, const StorageNode* child);
+    void Add(StorageBody& parent, StorageNode* child);
+    void Remove(StorageBody& parent, StorageNode* child);
 
     StorageMemory m_memory;
-    std::unordered_map<const StorageChildren*, Names> m_names; // of the items with many children, once asked for
+    StorageLabels m_labels{m_memory};
+    // Of the items with many children, each once it is asked for.
+    std::unordered_map<const StorageBody*, Names> m_names;
+    std::unordered_map<const StorageBody*, Predecessors> m_predecessors;
     std::vector<iHandle*> m_cursors;
-    StorageChildren m_top;
-    alignas(StorageNode) char m_root[sizeof(StorageNode) + 1] = {};
+    StorageBody m_top{};
+    StorageNode m_root{nullptr, &m_top};
 };
 
 } // namespace qor_ns::SCL

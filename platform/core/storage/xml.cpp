@@ -23,17 +23,16 @@ public:
     std::size_t Read(std::string_view text, bool isLast)
     {
         text = text.substr(0, isLast ? text.size() : text.rfind('>') + 1);
-        std::string piece = m_open;
-        piece.append(text).append(Mark);
+        m_piece.assign(m_open).append(text).append(Mark);
         // As a fragment, so that nothing beside the root element goes unseen. The parser replaces the entities of XML
         // itself, but none that the text declares.
         pugi::xml_document document;
         const pugi::xml_parse_result result = document.load_buffer_inplace(
-            piece.data(), piece.size(), pugi::parse_default | pugi::parse_fragment, pugi::encoding_utf8);
+            m_piece.data(), m_piece.size(), pugi::parse_default | pugi::parse_fragment, pugi::encoding_utf8);
         pugi::xml_node mark = document;
         while (mark.last_child())
             mark = mark.last_child();
-        const bool isWhole = mark.offset_debug() == std::ptrdiff_t(piece.size() - Mark.size() + 1);
+        const bool isWhole = mark.offset_debug() == std::ptrdiff_t(m_piece.size() - Mark.size() + 1);
         if (!isWhole && !isLast)
             return 0;
         if (!isWhole || (isLast && !result))
@@ -95,6 +94,7 @@ private:
 
     std::vector<StorageNode*> m_items; // that of the document, and of each open element
     std::string m_open;
+    std::string m_piece;
     bool m_hasRoot = false;
     std::ptrdiff_t m_line = 1; // in which the next piece begins
     const ReadXmlNode& m_read;
@@ -104,9 +104,9 @@ private:
 
 void ReadXml(std::istream& text, StorageNode* top, const ReadXmlNode& read)
 {
-    // Short texts are many, and long ones are read fastest like this.
+    // Short texts are many, and long ones are read fastest while what the parser makes of a piece stays in the cache.
     std::size_t piece = 1 << 11;
-    constexpr std::size_t LongPiece = 1 << 18;
+    constexpr std::size_t LongPiece = 1 << 14;
     Reader reader(top, read);
     std::string unread;
     while (text) {

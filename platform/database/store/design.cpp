@@ -40,16 +40,12 @@ Population& Design::PopulationOf(int type)
 
 bool Design::AssignID(DBUID* id, bool /*reserved*/)
 {
-    if (id)
-        id->id = Schema::Number(id->key, true);
-    return id && id->id >= 0;
+    return id && Schema::Number(*id, true);
 }
 
 bool Design::FindID(DBUID* id) const
 {
-    if (id)
-        id->id = Schema::Number(id->key, false);
-    return id && id->id >= 0;
+    return id && Schema::Number(*id, false);
 }
 
 iDBObject* Design::Create(const DBUID* type)

@@ -20,17 +20,23 @@ void Design::Clear()
 
 namespace {
 
+bool WasSent(const Object& object)
+{
+    std::int64_t uid;
+    return object.GetUID(uid) && !object.Type().HasGiven(uid);
+}
+
 // Visits the children that go with their parent: links, and owned objects that were not sent for themselves.
 template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
 {
     parent.ForEachField(Kind::Children, [&](const Field& field) {
-        const SchemaFacts& facts = Schema::Of(field.key.Id());
+        const SchemaFacts& facts = Schema::Of(field.key.Id(), parent.Type().Type());
         const bool isLink = facts.flaggedAs;
         if (!isLink && !facts.owned)
             return;
         iDBObject* child = parent.GetChild(facts.record, 0);
         for (; child; child = child->GetNextPeer(facts.record, &parent))
-            if (std::int64_t uid; isLink || !child->GetUID(uid))
+            if (isLink || !WasSent(*static_cast<Object*>(child)))
                 visit(*static_cast<Object*>(child));
     });
 }

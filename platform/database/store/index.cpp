@@ -15,7 +15,8 @@ template <class By> template <class Visit> inline void Index<By>::ForGroups(cons
 {
     const std::size_t mask = m_groupCount - 1;
     Group* group = &FirstGroup(key);
-    for (std::size_t next = key.Hash() >> 32 & mask; !visit(*group); next = (next + 1) & mask)
+    // UIDs that are given out one by one fill long rows of groups, which steps of 1 would have to walk to their end.
+    for (std::size_t next = key.Hash() >> 32 & mask; !visit(*group); next = (next + (key.Hash() | 1)) & mask)
         group = &m_groups[next];
 }
 

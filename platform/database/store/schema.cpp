@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 
 namespace qor_ns::SDBAIF {
 
@@ -23,9 +24,16 @@ std::mutex mutex;
 
 } // namespace
 
-int Schema::Number(const char* key, bool create)
+bool Schema::Number(DBUID& id, bool create)
 {
     const std::lock_guard lock(mutex);
+    if (const int number = NumberOf(id.key, create); id.id != number)
+        id.id = number;
+    return id.id >= 0;
+}
+
+int Schema::NumberOf(const char* key, bool create)
+{
     static std::unordered_map<std::string, int> numbers;
     if (numbers.empty())
         for (const DBUID* own :
@@ -58,6 +66,14 @@ int Schema::Number(const char* key, bool create)
     return id;
 }
 
+const SchemaFacts& Schema::Of(int storedAs, int parentType)
+{
+    for (int id = storedAs; id; id = s_facts[id].nextJoined)
+        if (s_facts[id].parentType == parentType)
+            return s_facts[id];
+    return s_facts[storedAs];
+}
+
 void Schema::DeclareRelation(int relation, const RelationFacts& declared)
 {
     const auto idOf = [](const DBUID* id) { return id && Knows(id->id) ? id->id : 0; };
@@ -73,6 +89,8 @@ void Schema::DeclareRelation(int relation, const RelationFacts& declared)
     const std::lock_guard lock(mutex);
     if (static_cast<const RelationForm&>(s_facts[relation]) == form)
         return;
+    if (SchemaFacts& facts = s_facts[relation]; form.storedAs != relation && !facts.joined)
+        facts.nextJoined = std::exchange(s_facts[joinedWith].nextJoined, relation);
     static_cast<RelationForm&>(s_facts[relation]) = form;
     s_facts[form.parentType].hasChildren = true;
 }

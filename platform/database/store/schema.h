@@ -36,6 +36,7 @@ struct SchemaFacts : RelationForm {
     int nameProperty; // of a type that has a property Name
 
     bool notStored; // of a property
+    int nextJoined; // leads from a relation through all that are joined with it
 
     // Where the last object that was asked has its field, by role. The next one mostly has the same layout, and need
     // not search it.
@@ -46,8 +47,9 @@ struct SchemaFacts : RelationForm {
 // addressed by the low 16 bits.
 class Schema {
 public:
-    // -1 for an unknown key that is not to be numbered, and when all numbers are taken.
-    static int Number(const char* key, bool create);
+    // Gives the id the number of its key: -1 for an unknown key that is not to be numbered, and when all numbers are
+    // taken. An id that has its number isn't written to, since databases in other threads may be reading it.
+    static bool Number(DBUID& id, bool create);
 
     // Whether the layer above has numbered the id. The database's own ids address flags, but no values and no
     // relations.
@@ -55,6 +57,8 @@ public:
     static const SchemaFacts& Of(int id) { return s_facts[id]; }
     // Of any other id: that it is neither a type nor a property nor a relation.
     static const SchemaFacts& Of(const DBUID* id) { return s_facts[id && Knows(id->id) ? id->id : 0]; }
+    // Of the relations that are kept under the id, the one that parents of the type have.
+    static const SchemaFacts& Of(int storedAs, int parentType);
     // The id under which an object keeps the flags of a property or relation.
     static int FlaggedAs(int id)
     {
@@ -69,6 +73,8 @@ public:
 
 private:
     static constexpr int Limit = 0xFFFF;
+
+    static int NumberOf(const char* key, bool create);
 
     static SchemaFacts s_facts[Limit]; // by id
     static std::atomic<int> s_count;

@@ -1,9 +1,11 @@
 #include "platform/database/store/space.h"
 
+#include <algorithm>
 #include <map>
 #include <mutex>
 #include <new>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <unordered_map>
 #include <vector>
 
@@ -11,14 +13,27 @@ namespace qor_ns::SDBAIF::Space {
 
 namespace {
 
-char* Reserve()
+// Indexes, storage trees and the host need addresses too, so they keep most of what a limit allows.
+std::size_t WantedPages()
 {
-    void* const space =
-        mmap(nullptr, Size + PageSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-    if (space == MAP_FAILED)
-        return nullptr;
-    const std::size_t aligned = (reinterpret_cast<std::size_t>(space) + PageSize - 1) / PageSize * PageSize;
-    return reinterpret_cast<char*>(aligned);
+    std::size_t size = std::size_t(16) << 30;
+    for (const auto resource : {RLIMIT_AS, RLIMIT_DATA})
+        if (rlimit limit; getrlimit(resource, &limit) == 0)
+            size = std::min<std::size_t>(size, limit.rlim_cur / 3);
+    return size / PageSize;
+}
+
+Stretch Reserve()
+{
+    for (std::size_t pages = WantedPages(); pages; pages /= 2) {
+        void* const space = mmap(nullptr, (pages + 1) * PageSize, PROT_READ | PROT_WRITE,
+                                 MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+        if (space == MAP_FAILED)
+            continue;
+        const std::size_t aligned = (reinterpret_cast<std::size_t>(space) + PageSize - 1) / PageSize * PageSize;
+        return {reinterpret_cast<char*>(aligned), pages * PageSize};
+    }
+    return {};
 }
 
 // Databases may be used in several threads, one each.
@@ -38,7 +53,7 @@ State& TheState()
 
 std::size_t TakeNewPages(State& state, std::size_t count)
 {
-    if (!start || count > Size / PageSize - state.used)
+    if (state.used + count > reserved.size / PageSize)
         throw std::bad_alloc();
     state.used += count;
     return state.used - count;
@@ -46,12 +61,12 @@ std::size_t TakeNewPages(State& state, std::size_t count)
 
 std::size_t PageOf(void* address)
 {
-    return std::size_t(static_cast<char*>(address) - start) / PageSize;
+    return std::size_t(static_cast<char*>(address) - reserved.start) / PageSize;
 }
 
 } // namespace
 
-char* const start = Reserve();
+const Stretch reserved = Reserve();
 
 void* TakePages(std::size_t count)
 {
@@ -65,9 +80,9 @@ void* TakePages(std::size_t count)
         free.erase(span);
         if (length > count)
             free.emplace(first + count, length - count);
-        return start + first * PageSize;
+        return reserved.start + first * PageSize;
     }
-    return start + TakeNewPages(state, count) * PageSize;
+    return reserved.start + TakeNewPages(state, count) * PageSize;
 }
 
 void ReturnPages(void* pages, std::size_t count)
@@ -94,7 +109,7 @@ ObjectPage TakeObjectPage(std::size_t objectSize)
     const std::lock_guard lock(state.mutex);
     auto& free = state.freeObjectPages[objectSize];
     if (free.empty())
-        return {start + TakeNewPages(state, 1) * PageSize, 0};
+        return {reserved.start + TakeNewPages(state, 1) * PageSize, 0};
     const ObjectPage page = free.back();
     free.pop_back();
     return {page.address, page.epoch + 1};

@@ -10,21 +10,25 @@ namespace qor_ns::SDBAIF::Space {
 using Number = std::uint32_t;
 
 constexpr std::size_t PageSize = 64 * 1024;
-constexpr std::size_t Size = std::size_t(16) << 30;
 
-extern char* const start;
+// 16 GB, or less where the process may not have so many addresses.
+struct Stretch {
+    char* start;
+    std::size_t size;
+};
+extern const Stretch reserved;
 
 inline bool Contains(const void* address)
 {
-    return std::size_t(static_cast<const char*>(address) - start) < Size;
+    return std::size_t(static_cast<const char*>(address) - reserved.start) < reserved.size;
 }
 inline Number NumberOf(const void* address)
 {
-    return Number((static_cast<const char*>(address) - start) >> 3);
+    return Number((static_cast<const char*>(address) - reserved.start) >> 3);
 }
 template <class T> T* At(Number number)
 {
-    return reinterpret_cast<T*>(start + (std::size_t(number) << 3));
+    return reinterpret_cast<T*>(reserved.start + (std::size_t(number) << 3));
 }
 
 // Pages for texts and lists. Their memory goes back to the system when they are returned.

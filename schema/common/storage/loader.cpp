@@ -51,6 +51,7 @@ void StorageLoader::Load(iStorageItem* section)
             object->Delete();
         }
     }
+    finder->CatchUp();
 }
 
 void StorageLoader::LoadObject(iStorageItem& item, Handle& object)

@@ -39,4 +39,10 @@ private:
     const StorageTable& m_table;
 };
 
+// The loader of a generated handle.
+template <class T> class TypeLoader : public StorageLoader {
+public:
+    explicit TypeLoader(SDB_Database* database) : StorageLoader(database, T::Facts) {}
+};
+
 } // namespace sdb

@@ -4,7 +4,9 @@
 #include "core/storage/item_name.h"
 #include "platform/core/log.h"
 #include "platform/database/loader.h"
+#include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
+#include "schema/common/storage/writer.h"
 
 using namespace qor_ns;
 
@@ -23,6 +25,28 @@ struct Origin {
     Origin(int level, bool isFinal) : level(level), isFinal(isFinal) {}
     const char* Remark() const { return isFinal ? " (final)" : ""; }
 };
+
+// A name may be borne by an object whose item comes later, and the setter puts the name of a parent in front that the
+// object is about to leave. All such objects give up their names before the first takes its new one: two may swap.
+void RenameLater(AnyHandle object, const PropertyFacts& property, const SYS_String& name, ItemFinder& finder)
+{
+    finder.Postpone([=, &property, &finder]() mutable {
+        if (!object.IsValid())
+            return;
+        const SYS_String former = StoredName(*object.GetHandle());
+        const int isModified = object.IsModified(property.id);
+        object.GetHandle()->SetProp(property.id, "");
+        finder.Postpone([=, &property]() mutable {
+            const auto isFree = [&](const SYS_String& sought) {
+                return object.IsValid() &&
+                       !object.GetHandle()->GetDatabase()->GetByName(object.GetFacts().id, sought.c_str());
+            };
+            if (!(isFree(name) && object.Assign(property, name)) && isFree(former))
+                object.GetHandle()->SetProp(property.id, former);
+            object.SetModified(isModified, property.id);
+        });
+    });
+}
 
 class Reader {
 public:
@@ -102,8 +126,11 @@ private:
         else if (!(child && child->GetStringAttribute(&name, "value")) && IsItemOfObject())
             name = m_item.GetName();
         // Setting it again could put the name of a new parent in front of it.
-        if (m_object.IsValid() && name != m_table.NameOf(*m_object.GetHandle()))
+        if (m_object.IsValid() && name != m_table.NameOf(*m_object.GetHandle())) {
             Store(property, name);
+            if (m_object.IsValid() && !name.empty() && name != StoredName(*m_object.GetHandle()))
+                RenameLater({m_table.type, m_object.GetHandle()}, property, name, m_finder);
+        }
         SetFlags(entry, origin);
         if (property.hasItem)
             Log(entry, name, origin);
@@ -145,10 +172,26 @@ private:
         SetFlags(entry, Origin(child));
     }
 
+    // The setters of a violation write to its identity. Its item has only a copy of those values: maybe an older one,
+    // or that of another identity.
+    bool SparesIdentity() const
+    {
+        iDBObject* const identity =
+            m_object.IsValid() ? m_object.GetHandle()->GetParent(&SchemaIds::DBUID_ViolationID_GoHazardData) : nullptr;
+        if (!identity)
+            return false;
+        const StorageTable& identities = StorageTable::Of(*identity);
+        const SYS_String name = StoredName(*identity);
+        if (m_finder.Item(identities.type, ItemOf(identities, *identity)) || m_finder.Item(identities.type, name))
+            return true;
+        const iStorageItem* const named = m_item.GetChild("ViolationID");
+        return named && named->GetStringAttribute("value") != name;
+    }
+
     // What the setter would set besides is left to its own item, if there is one.
     void Store(const PropertyFacts& property, const Value& value)
     {
-        if (property.implies && m_item.GetChild(property.implies)) {
+        if (property.implies ? m_item.GetChild(property.implies) != nullptr : property.set && SparesIdentity()) {
             PropertyFacts plain = property;
             plain.set = nullptr;
             plain.implies = nullptr;

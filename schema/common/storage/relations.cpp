@@ -61,12 +61,13 @@ void Leave(const Entry& entry, Handle& object, iDBObject& parent)
     }
 }
 
-std::vector<iDBObject*> ParentsOf(const Entry& entry, const Handle& object)
+std::vector<iDBObject*> NamedParentsOf(const Entry& entry, const Handle& object)
 {
     std::vector<iDBObject*> parents;
     if (object.IsValid())
         while (iDBObject* parent = object.GetHandle()->GetParentAt(entry.id, std::ssize(parents)))
             parents.push_back(parent);
+    std::erase_if(parents, [](iDBObject* parent) { return !HasName(*parent); });
     return parents;
 }
 
@@ -152,38 +153,63 @@ private:
     std::multimap<iDBObject*, cHandle> m_unlisted; // by the other end
 };
 
+// The parent may still stand below the object, until its own item has been read.
+void EnterLaterIfRefused(const Entry& entry, Handle& object, const Place& place, ItemFinder& finder)
+{
+    if (!object.IsValid() || !place.parent.IsValid() || entry.parent->type != &object.GetFacts() ||
+        place.parent.GetHandle()->IsIncluded(entry.id, object.GetHandle()))
+        return;
+    if (iDBObject* former = entry.IsShared() ? nullptr : object.GetHandle()->GetParent(entry.id))
+        Leave(entry, object, *former);
+    finder.Postpone([&entry, child = AnyHandle(object.GetFacts(), object.GetHandle()), place = Place(place)]() mutable {
+        const int isModified = child.IsModified(entry.id);
+        Enter(entry, child, place);
+        child.SetModified(isModified, entry.id);
+    });
+}
+
 } // namespace
+
+std::optional<ItemFinder::Reference> ParentIn(const Entry& entry, const iStorageItem& item)
+{
+    const SYS_String name = item.GetStringAttribute("value");
+    const TypeFacts* const type =
+        entry.parent->type ? entry.parent->type : TypeNamed(item.ViewAttribute("type").value_or(""));
+    if (name.empty() || !type || !StorageTable::Of(*type).isFoundByName)
+        return {};
+    const int level = item.GetLevel("value");
+    const SYS_String parentItem = item.GetLevel("item") == level ? item.GetStringAttribute("item") : name;
+    return ItemFinder::Reference{*type, name, parentItem.c_str(), level};
+}
 
 bool ReadParents(const Entry& entry, Handle& object, iStorageItem& item, ItemFinder& finder)
 {
     std::vector<Place> places;
-    const TypeFacts* type = entry.parent->type;
-    if (const SYS_String name = item.GetStringAttribute("value"); !name.empty()) {
-        type = type ? type : TypeNamed(item.ViewAttribute("type").value_or(""));
-        if (!type || !StorageTable::Of(*type).isFoundByName)
-            return false;
-        const int level = item.GetLevel("value");
-        const SYS_String parentItem = item.GetLevel("item") == level ? item.GetStringAttribute("item") : name;
-        if (iDBObject* parent = finder.FindOrMake({*type, name, parentItem.c_str(), level}))
-            places.push_back({{*type, parent}, item.GetIntAttribute("end")});
+    if (const auto named = ParentIn(entry, item)) {
+        if (iDBObject* parent = finder.FindOrMake(*named))
+            places.push_back({{named->type, parent}, item.GetIntAttribute("end")});
+    } else if (!item.ViewAttribute("value").value_or("").empty()) {
+        return false;
     }
     const bool hasFirst = !places.empty();
-    if (entry.IsShared())
+    if (const TypeFacts* const type = entry.parent->type; entry.IsShared())
         ForListed(item, *type, finder, [&](iDBObject& parent, const iStorageItem& child) {
             places.push_back({{*type, &parent}, child.GetIntAttribute("end")});
         });
 
     if (entry.IsShared() && IsWhole(item)) {
         // All are left unless all stay, so that the first one is the first again.
-        const std::vector<iDBObject*> present = ParentsOf(entry, object);
+        const std::vector<iDBObject*> present = NamedParentsOf(entry, object);
         if (!std::ranges::equal(present, places, {}, {}, [](const Place& place) { return place.parent.GetHandle(); }))
             for (iDBObject* parent : present)
                 Leave(entry, object, *parent);
     } else if (iDBObject* first = hasFirst || !object.IsValid() ? nullptr : object.GetHandle()->GetParent(entry.id)) {
         Leave(entry, object, *first);
     }
-    for (Place& place : places)
+    for (Place& place : places) {
         Enter(entry, object, place);
+        EnterLaterIfRefused(entry, object, place, finder);
+    }
     return true;
 }
 

@@ -19,6 +19,12 @@ const TypeFacts* TypeNamed(std::string_view schemaName)
     return found == types.end() ? nullptr : found->second;
 }
 
+std::optional<std::int64_t> SavedUID(const iDBObject& object)
+{
+    std::int64_t uid;
+    return object.GetUID(uid) && uid >= 0 ? std::optional(uid) : std::nullopt;
+}
+
 const StorageTable& StorageTable::Of(const TypeFacts& type)
 {
     static const auto tables = [] {
@@ -31,7 +37,8 @@ const StorageTable& StorageTable::Of(const TypeFacts& type)
 }
 
 StorageTable::StorageTable(const TypeFacts& facts)
-    : type(facts), name(facts.Property("Name")), isFoundByName(name && name->isStored)
+    : type(facts), name(facts.Property("Name")), isFoundByName(name && name->isStored),
+      comesBack(isFoundByName && type.section && type.saves == TypeFacts::Saves::All)
 {
     using Form = Entry::Form;
     if (type.saves == TypeFacts::Saves::Nothing)

@@ -2,12 +2,16 @@
 
 #include "schema/common/handle.h"
 
+#include <optional>
 #include <vector>
 
 namespace sdb {
 
 // Null for a text that is no type's schema name.
 const TypeFacts* TypeNamed(std::string_view schemaName);
+
+// A negative one isn't saved.
+std::optional<std::int64_t> SavedUID(const iDBObject& object);
 
 // The child items that an object of one type has in storage, in their order.
 class StorageTable {
@@ -37,7 +41,8 @@ public:
 
     const TypeFacts& type;
     const PropertyFacts* const name; // null where there is none
-    const bool isFoundByName;        // objects of other types don't come back
+    const bool isFoundByName;        // objects of other types are never loaded
+    const bool comesBack;            // from a section of its own
     std::vector<Entry> entries;
     // Where the objects are links: what a list of them says of each one.
     std::vector<const PropertyFacts*> linkValues;

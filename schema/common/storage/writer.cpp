@@ -1,5 +1,6 @@
 #include "schema/common/storage/writer.h"
 
+#include "core/storage/attributes.h"
 #include "core/storage/item_name.h"
 #include "platform/database/loader.h"
 #include "schema/common/any_handle.h"
@@ -54,16 +55,22 @@ private:
         return child;
     }
 
+    // Removes what an earlier save has written. Answers what is inherited, if anything.
+    const iStorageItem* TakeBack(const Entry& entry) const
+    {
+        iStorageItem* const old = m_item.GetChild(entry.item.data());
+        if (!old)
+            return nullptr;
+        const bool stays = old->IsInherited();
+        old->Remove();
+        return stays ? old : nullptr;
+    }
+
     // Without what an earlier save has left in it. Null when an inherited document has the last word on it.
     iStorageItem* EmptyChild(const Entry& entry) const
     {
-        if (iStorageItem* old = m_item.GetChild(entry.item.data())) {
-            const bool stays = old->IsInherited();
-            old->Remove();
-            if (stays && old->IsFinal())
-                return nullptr;
-        }
-        return &Child(entry);
+        const iStorageItem* const inherited = TakeBack(entry);
+        return inherited && inherited->IsFinal() ? nullptr : &Child(entry);
     }
 
     void WriteShape(const Entry& entry)
@@ -74,8 +81,8 @@ private:
 
     void WriteUID(const Entry& entry)
     {
-        if (std::int64_t uid; m_object && m_object->GetUID(uid) && uid >= 0)
-            m_item.GetChild(entry.item.data(), true)->SetStringAttribute("value", std::to_string(uid));
+        if (const auto uid = m_object ? SavedUID(*m_object) : std::nullopt)
+            m_item.GetChild(entry.item.data(), true)->SetStringAttribute("value", std::to_string(*uid));
     }
 
     void WriteProperty(const Entry& entry)
@@ -130,6 +137,9 @@ private:
                                                                : &StorageTable::Of(*first);
         const SYS_String name = first ? table->NameOf(*first) : SYS_String();
         const bool hasParent = entry.parent->type ? first != nullptr : !name.empty();
+        // Under a holder without a name, an item is needed only to keep an inherited holder away.
+        if (first && !hasParent && !TakeBack(entry))
+            return;
         if (!hasParent && !entry.IsIndexed() && !IsParentRemoved(entry))
             return;
         iStorageItem* const child = EmptyChild(entry);
@@ -202,7 +212,7 @@ SYS_String ItemOf(const StorageTable& table, iDBObject& object)
     if (name.c_str()[0] == '\0')
         return {};
     SYS_String item = ItemName(object);
-    return item.empty() ? name : item;
+    return !item.empty() || IsTransientAttribute(object) ? item : name;
 }
 
 void WriteObject(const StorageTable& table, const Handle& object, iStorageItem& item, bool modifiedOnly)

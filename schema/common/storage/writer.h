@@ -5,7 +5,7 @@
 
 namespace sdb {
 
-// The name of the item that a save gives an object; empty for one without a name.
+// The name of the item that a save gives an object; empty for one that isn't saved.
 SYS_String ItemOf(const StorageTable& table, iDBObject& object);
 
 // Writes the child items of an object's item.

@@ -1,4 +1,6 @@
-#include "core/exchange_database.h"
+#include "schema/board/BeoNet.h"
+#include "schema/board/BeoPin.h"
+#include "tests/schema/client.h"
 
 #include <functional>
 #include <gtest/gtest.h>
@@ -86,6 +88,23 @@ private:
 struct Callback {
     std::function<int(DVQ_InputInterface&)> send;
     std::string received;
+};
+
+// Does its work at the next event about an object of the type.
+class Once : public qor_ns::SCL::tListener<qor_ns::SCL::iListener> {
+public:
+    Once(SDB_Database& design, const sdb::TypeFacts& type, std::function<void()> work) : m_work(std::move(work))
+    {
+        design.AddListener(this, type.id);
+    }
+    void OnEvent(int, void*, void*) override
+    {
+        Disconnect();
+        m_work();
+    }
+
+private:
+    std::function<void()> m_work;
 };
 
 const std::vector<Callback>& Callbacks()
@@ -271,6 +290,46 @@ TEST(ExchangeIntake, HasOneLoaderForObjectsOfOneTypeInARow)
         EXPECT_EQ(answer, intake.OnSetAttributeLong(1, 1)) << typeCode;
     }
     EXPECT_EQ((std::vector{2039, 2032, 2039, 3001, 2039}), intake.loaders);
+}
+
+TEST(ExchangeIntake, GoesOnWithItsObjectAfterListenersHaveSentOthers)
+{
+    using namespace client;
+    const auto position = std::int16_t(DVQ_BeoPin::Facts.Property("Position")->code);
+    const Call move = Calling(&DVQ_InputInterface::OnSetAttributePoint, position, DVQ_Point(10, 20));
+
+    for (const DVQ_UID other : {Uid<DVQ_BeoPin>(3), Uid<DVQ_BeoNet>(3), DVQ_UID(3, 3001)}) {
+        SCOPED_TRACE(other.type);
+        Design design;
+        design.Receive({Uid<DVQ_BeoNet>(2)});
+        Once ofTheMove(design, DVQ_BeoPin::Facts, [&] { EXPECT_EQ(0, design.OnDeleteObject(Uid<DVQ_BeoNet>(2))); });
+        Once ofTheDeletion(design, DVQ_BeoNet::Facts, [&] {
+            design.Receive({other, {Name("other")}});
+            design.Receive({Uid<DVQ_BeoNet>(4), {Name("last")}});
+        });
+        design.Receive({Uid<DVQ_BeoPin>(1), {move, Name("moved")}});
+
+        EXPECT_EQ("moved", design.Get<SDB_BeoPin>(1).GetShortName());
+        EXPECT_FALSE(design.Get<DVQ_BeoNet>(2).IsValid());
+        EXPECT_EQ(other.type == 3001 ? "" : "other",
+                  design.Get<SDB_BeoPin>(3).GetShortName() + design.Get<DVQ_BeoNet>(3).GetName());
+        EXPECT_EQ("last", design.Get<DVQ_BeoNet>(4).GetName());
+    }
+}
+
+TEST(ExchangeIntake, GoesOnWithItsObjectAfterAListenerHasThrown)
+{
+    using namespace client;
+    Design design;
+    Once listener(design, DVQ_BeoPin::Facts, [&] {
+        design.OnAddObject(Uid<DVQ_BeoNet>(1));
+        throw std::runtime_error("the host gives up");
+    });
+    design.OnAddObject(Uid<DVQ_BeoPin>(1));
+    EXPECT_THROW(design.OnSetAttributePoint(std::int16_t(DVQ_BeoPin::Facts.Property("Position")->code), {10, 20}),
+                 std::runtime_error);
+    EXPECT_EQ(0, Name("moved")(design));
+    EXPECT_EQ("moved", design.Get<SDB_BeoPin>(1).GetShortName());
 }
 
 TEST(ExchangeIntake, KnowsTheOwnedTypes)

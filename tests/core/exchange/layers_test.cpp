@@ -62,10 +62,12 @@ TEST_F(Layers, AreFoundByTheirNumbers)
     for (const std::uint64_t unknown : {std::uint64_t(0), std::uint64_t(2), std::uint64_t(300), NoLayer})
         EXPECT_EQ(nullptr, Electrical(unknown)) << unknown;
     EXPECT_EQ(4, database.GetBottomLayer());
+    EXPECT_FALSE(database.GetLayer(1, nullptr));
 }
 
 TEST_F(Layers, WithNumbersOutOfRangeAreInNoTable)
 {
+    database.OnAddLayer(DVQ_BeoLayer());
     for (const auto& [number, electricalNumber] : {std::pair{-1, 1}, {65536, 1}, {1, 256}})
         Add(number, electricalNumber);
     EXPECT_EQ(-1, database.GetBottomLayer());

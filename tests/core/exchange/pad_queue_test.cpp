@@ -3,6 +3,9 @@
 #include "schema/board/BeoPadInstance.h"
 #include "tests/schema/client.h"
 
+#include <set>
+#include <utility>
+
 using namespace qor_ns;
 
 namespace {
@@ -59,16 +62,17 @@ TEST_F(PadQueue, DeletesInTheOrderOfComing)
 TEST_F(PadQueue, TellsADeletedPadFromTheOneThatTakesItsAddress)
 {
     for (const bool queuesSuccessor : {false, true}) {
-        sdb::iDBObject* const first = Pad(1);
-        queue.Add(first);
-        queue.Add(Pad(2));
-        first->Delete();
         int successor = 3;
-        while (Pad(successor) != first)
-            ASSERT_GT(10'000, ++successor);
+        for (std::set<sdb::iDBObject*> addresses; addresses.insert(Pad(successor)).second; ++successor) {
+            ASSERT_GT(100'000, successor);
+            queue.Add(Pad(successor));
+            Pad(successor)->Delete();
+        }
+        queue.Add(Pad(2));
         if (queuesSuccessor)
             queue.Add(Pad(successor));
         EXPECT_EQ((queuesSuccessor ? Ids{2, successor} : Ids{2}), DeleteAll());
+        design.Clear();
     }
 }
 

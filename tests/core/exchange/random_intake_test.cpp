@@ -47,7 +47,6 @@ public:
         case 11:
             return SendAttribute(to);
         case 12:
-        case 13:
             return SendGeometry(to);
         default:
             using In = DVQ_InputInterface;

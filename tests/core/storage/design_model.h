@@ -182,12 +182,24 @@ struct Design {
         return relation.facts.form == ChildFacts::Form::Indexed ? parent.GetChild(relation.facts.id, 1) == child : -1;
     }
 
-    // Objects are told apart by their items.
-    std::string Id(iDBObject* object)
+    // Whether an attribute is left out with its owner depends on what is inherited, which the model doesn't know.
+    Model AsSaved()
     {
-        const std::string item = sdb::StorageLoader(&database, TypeOf(object)).GetObjectId(HandleOf(object));
-        return TypeOf(object).name + testing::PrintToString(item);
+        Model saved = model.AsSaved();
+        for (const Tie& tie : model.ties)
+            if (tie.relation->facts.name == std::string("GoAttribute") && model.Find(tie.parent)->name.empty() &&
+                model.Find(tie.child)->uid < 0 && Item(tie.child).empty())
+                saved.Remove(tie.child);
+        return saved;
     }
+
+    std::string Item(iDBObject* object)
+    {
+        return sdb::StorageLoader(&database, TypeOf(object)).GetObjectId(HandleOf(object));
+    }
+
+    // Objects are told apart by their items.
+    std::string Id(iDBObject* object) { return TypeOf(object).name + testing::PrintToString(Item(object)); }
 
     std::string Text(Model shown)
     {

@@ -144,7 +144,7 @@ private:
 
 void ExpectToComeBack(Design& design, const std::string& path)
 {
-    const std::string expected = design.Text(design.model.AsSaved());
+    const std::string expected = design.Text(design.AsSaved());
     SCL::cStorageTree tree;
     ASSERT_TRUE(tree.Load(path)) << tree.GetError();
     Design loaded;
@@ -194,6 +194,11 @@ void PlayRounds(Editor& editor)
             editor.history << "-- saved " << (modifiedOnly ? "what was modified" : "all") << " in "
                            << (isNewTree ? "a new" : "the same") << " tree over " << bases[last] << '\n';
             ASSERT_NO_FATAL_FAILURE(ExpectToComeBack(design, last));
+            if (saves == 1) {
+                const std::string before = design.Text(design.model);
+                design.Load(target);
+                ASSERT_EQ(before, design.Text(design.model)) << "after loading what was just saved";
+            }
 
             if (editor.Below(6) == 0) {
                 editor.history << "-- inherited that without loading it\n";

@@ -276,6 +276,16 @@ TEST_F(EveryStoredType, HasItsSectionInItsPlace)
     EXPECT_EQ(187u - 54, sections(true).size());
 }
 
+TEST_F(EveryStoredType, ComesBackWithItsShapesIntoADatabaseWithoutGeometryLayers)
+{
+    const Lines saved = Described();
+    SaveAll();
+    design = std::make_unique<DVQ_Database>(SDBAIF::CreateDatabase().get());
+    design->Load(tree.GetRoot());
+    ExpectSame(saved, Described());
+    EXPECT_EQ("DEFAULT_STACKUP", design->GetGeomStackupName());
+}
+
 using Sections = Documents;
 
 TEST_F(Sections, ThatAreUnknownOrNeverReadBackArePassedOver)

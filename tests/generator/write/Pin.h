@@ -84,6 +84,10 @@ public:
     class DVQLoader;
     static DVQ_InputInterface_DB* GetDVQLoader(SDB_Database* database);
     using cLoader = DVQLoader;
+
+protected:
+    // Turns this one.
+    void Turn();
 };
 
 class DVQ_Pin::DVQLoader : public sdb::OwnLoader<DVQ_Pin> {

@@ -30,13 +30,12 @@ TEST(Header, ReadsAsIfItWereWrittenByHand)
          "parent Component\n"
          "parent Holder anytype=Pin\n"
          "parent Test link=TestLink\n"
-         "overrides OnAddObject OnDeleteObject\n"
+         "overrides OnAddObject\n"
          "rule int DVQLoader::OnAddObject(DVQ_UID uid): also counts\n"
-         "rule DVQLoader::OnDeleteObject: is only a note\n"
          "rule int DVQLoader::m_count: of the pins that have come\n"
-         "rule SetSide: is only a note\n"
          "rule int CountNeighbours(double distance) const: counts the pins around this one that are "
          "closer than the distance, whatever they belong to\n"
+         "rule protected void Turn(): turns this one\n"
          "rule extern void TurnAll(DVQ_Component& component): turns all pins of the component\n"},
         {"board/Pad.schema", "type Pad\nproperty Name text"},
         {"board/Test.schema", "type Test\nchild Pin link=TestLink"},

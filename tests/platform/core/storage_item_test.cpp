@@ -1,9 +1,15 @@
 #include "platform/core/storage_tree.h"
 
+#include <algorithm>
 #include <climits>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <limits>
+#include <malloc.h>
+#include <map>
+#include <random>
+#include <tuple>
+#include <vector>
 
 using namespace qor_ns;
 using namespace qor_ns::SCL;
@@ -18,6 +24,12 @@ std::string Names(iStorageItem* parent)
     for (iStorageItem* child; parent->GetNextChild(cursor, &child, &name);)
         names += name;
     return names;
+}
+
+std::size_t BytesInUse()
+{
+    const auto heap = mallinfo2();
+    return heap.uordblks + heap.hblkhd;
 }
 
 class StorageItem : public testing::Test {
@@ -161,4 +173,122 @@ TEST_F(StorageItem, FindsAndRemovesAmongHundredsOfThousands)
             child->Remove();
     }
     EXPECT_FALSE(root->HasContent());
+}
+
+// Equal items share their memory, and long lists have indexes: the edits stay among few names and values, and the list
+// grows and shrinks past the length at which it gets them.
+TEST_F(StorageItem, ChangesNoOtherItemThanTheOneThatIsEdited)
+{
+    struct Expected {
+        iStorageItem* item;
+        std::string name;
+        std::map<std::string, std::string> attributes = {};
+        bool isFinal = false;
+        bool hasChild = false;
+    };
+    using namespace std::string_literals;
+    const std::string values[] = {"", "0", "0\0"s, "1", std::string(255, 'v'), std::string(256, 'v')};
+    std::mt19937 random(1);
+    std::vector<Expected> lists[2];
+    for (int edit = 0; edit < 20000; ++edit) {
+        const std::size_t which = random() % 2;
+        std::vector<Expected>& list = lists[which];
+        iStorageItem* const parent = root->GetChild(which ? "a" : "b", true);
+        const std::size_t number = random() % 120;
+        const std::string name = std::to_string(number) + std::string(number % 40 ? 0 : 300, 'n');
+        auto edited = std::find_if(list.begin(), list.end(), [&](const Expected& each) { return each.name == name; });
+        ASSERT_EQ(edited == list.end() ? nullptr : edited->item, parent->GetChild(name.c_str())) << edit;
+        if (edited == list.end())
+            edited = list.insert(edited, {parent->GetChild(name.c_str(), true), name});
+
+        const bool shrinks = edit / 2000 % 2;
+        const std::string& value = values[random() % std::size(values)];
+        if (random() % 10 < (shrinks ? 7 : 2)) {
+            edited->item->Remove();
+            list.erase(edited);
+        } else if (const std::size_t kind = random() % 12; kind == 0) {
+            edited->item->SetFinal(edited->isFinal = !edited->isFinal);
+        } else if (kind == 1) {
+            edited->hasChild = edited->item->GetChild("child", true);
+        } else {
+            const char* const attribute = kind == 2 ? "end" : "value";
+            edited->item->SetStringAttribute(attribute, edited->attributes[attribute] = value);
+        }
+
+        if (edit % 10 != 0)
+            continue;
+        tHandle<void> cursor;
+        iStorageItem* item;
+        for (const Expected& expected : list) {
+            ASSERT_TRUE(parent->GetNextChild(cursor, &item) && item == expected.item) << edit;
+            std::map<std::string, std::string> attributes;
+            for (const char* attribute : {"value", "end"})
+                if (const auto text = item->ViewAttribute(attribute))
+                    attributes[attribute] = *text;
+            ASSERT_EQ(std::tuple(expected.name, expected.attributes, expected.isFinal, expected.hasChild),
+                      std::tuple(std::string(item->ViewName()), attributes, item->IsFinal(),
+                                 item->GetChild("child") != nullptr))
+                << edit;
+            ASSERT_EQ(expected.hasChild || !attributes.empty(), item->HasContent()) << edit;
+        }
+        ASSERT_FALSE(parent->GetNextChild(cursor, &item)) << edit;
+    }
+}
+
+TEST_F(StorageItem, TakesItsOwnNameAndValueAsArguments)
+{
+    iStorageItem* const item = root->GetChild("R1", true);
+    item->SetStringAttribute("value", "value");
+    item->SetStringAttribute(item->ViewAttribute("value")->data(), "end");
+    item->SetStringAttribute(item->ViewAttribute("value")->data(), "1");
+    EXPECT_EQ("1", item->GetStringAttribute("end"));
+
+    iStorageItem* const other = root->GetChild("R2", true);
+    EXPECT_EQ("R2", other->GetChild(other->ViewName().data(), true)->GetName());
+}
+
+TEST_F(StorageItem, IsLightWhereObjectsAreAlike)
+{
+    constexpr int Objects = 20000;
+    constexpr int Properties = 25;
+    const std::size_t before = BytesInUse();
+    for (int i = 0; i < Objects; ++i) {
+        iStorageItem* const object = root->GetChild(std::to_string(i).c_str(), true);
+        for (int k = 0; k < Properties; ++k)
+            object->GetChild(("Property" + std::to_string(k)).c_str(), true)->SetIntAttribute("value", k < 3 ? i : -1);
+    }
+    // Up to a third of what is reserved isn't used yet.
+    EXPECT_LT(BytesInUse(), before + Objects * Properties * 70);
+}
+
+TEST_F(StorageItem, DoesNotGrowByEditsThatLeaveNothingBehind)
+{
+    int next = 0;
+    const auto edit = [&](int count) {
+        for (const int end = next + count; next < end; ++next) {
+            const std::string text = std::to_string(next);
+            iStorageItem* const item = root->GetChild(text.c_str(), true);
+            item->SetStringAttribute("value", text);
+            item->SetStringAttribute("end", text);
+            item->GetChild(text.c_str(), true)->SetStringAttribute("value", text + std::string(next % 300, ' '));
+            root->GetChild("stays", true)->SetStringAttribute("value", text);
+            if (iStorageItem* old = root->GetChild(std::to_string(next - 100).c_str()))
+                old->Remove();
+        }
+    };
+    edit(20000);
+    const std::size_t before = BytesInUse();
+    edit(200000);
+    EXPECT_LT(BytesInUse(), before + 2000000);
+}
+
+TEST_F(StorageItem, IsRemovedFromTheEndOfHundredsOfThousands)
+{
+    std::vector<iStorageItem*> items;
+    for (int i = 0; i < 300000; ++i)
+        items.push_back(root->GetChild(std::to_string(i).c_str(), true));
+    for (; items.size() > 2; items.pop_back())
+        items.back()->Remove();
+    Create({"a"});
+    EXPECT_EQ("01a", Names(root));
 }

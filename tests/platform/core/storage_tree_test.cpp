@@ -195,6 +195,49 @@ TEST_F(StorageTree, ShowsWhatIsInheritedAgainAfterARemoval)
     EXPECT_EQ(inherited, Shown(tree.GetRoot()));
 }
 
+// Items of one name and value share their memory, in a tree that is large enough.
+TEST_F(StorageTree, TellsEqualItemsOfSeveralDocumentsApart)
+{
+    constexpr int Count = 300;
+    const auto objects = [](const std::string& prefix) {
+        std::string text;
+        for (int i = 0; i < Count; ++i)
+            text += "<item name='" + prefix + std::to_string(i) + "'><item name='p' value='1' final='" +
+                    std::to_string(i % 2) + "'/></item>";
+        return text;
+    };
+    Write("c.xml", "<storage>" + objects("c") + "</storage>");
+    Write("b.xml", "<storage inherits='c.xml'>" + objects("b") + "</storage>");
+    Write("a.xml", "<storage inherits='b.xml'>" + objects("a") + "</storage>");
+    ASSERT_TRUE(Load("a.xml")) << tree.GetError();
+    const auto item = [&](char prefix, int i) {
+        return tree.GetRoot()->GetChild((prefix + std::to_string(i)).c_str())->GetChild("p");
+    };
+    for (const char prefix : {'a', 'b', 'c'})
+        for (const int i : {Count - 2, Count - 1}) {
+            item(prefix, i)->SetIntAttribute("value", 2);
+            item(prefix, i - 2)->Remove();
+        }
+
+    struct {
+        char prefix;
+        int number;
+        const char* shown;
+    } const cases[] = {
+        {'a', Count - 6, " 0 value=1@0\n"},
+        {'a', Count - 5, " 0 final value=1@0\n"},
+        {'a', Count - 1, " 0 final value=2@0\n"},
+        {'b', Count - 6, " 1 inherited value=1@1\n"},
+        {'b', Count - 4, " 1 inherited value=1@1\n"},
+        {'b', Count - 2, " 0 inherited value=2@0\n"},
+        {'b', Count - 1, " 1 inherited final value=1@1\n"},
+        {'c', Count - 6, " 2 inherited value=1@2\n"},
+        {'c', Count - 3, " 2 inherited final value=1@2\n"},
+    };
+    for (const auto& [prefix, number, shown] : cases)
+        EXPECT_EQ(shown, Shown(item(prefix, number))) << prefix << number;
+}
+
 // Random edits of a document that inherits through two others: the tree must show what its file will show.
 TEST_F(StorageTree, ShowsTheSameBeforeSavingAndAfterLoading)
 {

@@ -70,6 +70,37 @@ TEST_F(Deletion, IsToldOfAllThatGoesWhileItIsWhole)
         EXPECT_EQ(nullptr, (relation == &owned ? sent : other)->GetParent(relation));
 }
 
+TEST_F(Deletion, TakesAlongWhatHasItsUIDFromTheDatabase)
+{
+    iDBObject* const parent = AddPart();
+    std::int64_t given = 0;
+    ASSERT_TRUE(design->GetNextUID(&pin, given));
+    for (const std::int64_t uid : {given - 1, given, given + 1}) {
+        iDBObject* const child = design->Create(&pin);
+        child->SetUID(uid);
+        parent->Include(&owned, child);
+    }
+    parent->Delete();
+    EXPECT_EQ(2, design->GetCount(&pin));
+    EXPECT_EQ(nullptr, design->GetByUID(&pin, given));
+}
+
+TEST_F(Deletion, AsksEachOfSeveralJoinedRelationsWhetherItOwns)
+{
+    const DBUID note = Number("Note");
+    const DBUID ofPart = Relation("Part\nNote", {.parentType = &part});
+    const DBUID ofPin = Relation("Pin\nNote", {.parentType = &pin, .owned = true, .joinedWith = &ofPart});
+    const DBUID ofLink = Relation("Link\nNote", {.parentType = &link, .joinedWith = &ofPart});
+    for (const auto& [type, relation] :
+         {std::pair<const DBUID*, const DBUID*>{&part, &ofPart}, {&pin, &ofPin}, {&link, &ofLink}}) {
+        iDBObject* const parent = design->Create(type);
+        const std::int64_t before = design->GetCount(&note);
+        parent->Include(relation, design->Create(&note));
+        parent->Delete();
+        EXPECT_EQ(before + (relation != &ofPin), design->GetCount(&note)) << type->key;
+    }
+}
+
 TEST_F(Deletion, LetsAListenerChangeTheDesign)
 {
     const struct {

@@ -94,6 +94,19 @@ TEST_F(Designs, FindObjectsByUID)
     EXPECT_EQ(none->GetNextPeer(&part), design->GetByUID(&part, 5));
 }
 
+// A search that walks along the row of UIDs makes this take minutes.
+TEST_F(Designs, ExchangeALongRowOfUIDsForAnother)
+{
+    constexpr std::int64_t count = 400000, other = std::int64_t(1) << 40;
+    for (std::int64_t uid = 0; uid < count; ++uid)
+        AddPart()->SetUID(uid);
+    for (std::int64_t uid = 0; uid < count; ++uid) {
+        ASSERT_EQ(nullptr, design->GetByUID(&part, other + uid));
+        design->GetByUID(&part, uid)->SetUID(other + uid);
+    }
+    EXPECT_EQ(design->GetChild(&part, 0), design->GetByUID(&part, other));
+}
+
 TEST_F(Designs, GiveFreeUIDs)
 {
     const std::int64_t first = std::int64_t(1) << 62;

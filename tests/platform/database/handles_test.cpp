@@ -1,7 +1,9 @@
+#include "platform/database/container.h"
 #include "platform/database/database.h"
+#include "platform/utility/variant.h"
 #include "tests/platform/database/design.h"
 
-#include <algorithm>
+#include <set>
 
 namespace qor_ns::SDBAIF {
 
@@ -13,21 +15,50 @@ class Handles : public DesignTest {};
 TEST_F(Handles, OfADeletedObjectNeverShowAnother)
 {
     constexpr int count = 3000;
-    std::vector<cHandle> old(count);
-    for (cHandle& handle : old)
-        handle.SetHandle(AddPart("old"));
+    struct Kept {
+        void* place;
+        cHandle handle;
+        SCL::tHandle<iDBObject> base;
+        SCL::tHandle<void> cursor;
+        SCC_Variant value;
+    };
+    SYSDB::External::cDBContainer parts(design.get(), &part);
+    std::vector<Kept> old(count);
+    for (Kept& kept : old) {
+        kept.handle.SetHandle(AddPart("old"));
+        kept.place = kept.base = kept.handle;
+        kept.value = kept.handle;
+        parts.GetHandleAt(parts.GetSize() - 1, kept.cursor);
+        ASSERT_EQ(kept.handle.GetHandle(), kept.place);
+        ASSERT_EQ(kept.place, kept.cursor);
+        ASSERT_EQ(kept.place, static_cast<void*>(kept.value));
+    }
     design->Clear();
-    std::vector<void*> places;
+    std::set<void*> places;
     for (int i = 0; i < 2 * count; ++i)
-        places.push_back(AddPart("new"));
+        places.insert(AddPart("new"));
 
     int reused = 0;
-    for (const cHandle& handle : old) {
-        reused += std::count(places.begin(), places.end(), static_cast<void*>(handle)) > 0;
-        cHandle copy(handle), assigned, assignedToBase;
+    for (const auto& [place, handle, base, cursor, value] : old) {
+        reused += places.contains(place);
+        const std::pair<const char*, void*> forms[] = {
+            {"handle", handle},
+            {"earlier copy as its base", base},
+            {"later copy as its base", SCL::tHandle<iDBObject>(handle)},
+            {"filled by a container", cursor},
+            {"copy of that", SCL::tHandle<void>(cursor)},
+            {"earlier variant", static_cast<void*>(value)},
+            {"later variant", static_cast<void*>(SCC_Variant(handle))},
+        };
+        for (const auto& [form, object] : forms)
+            ASSERT_EQ(nullptr, object) << form;
+        ASSERT_FALSE(cursor.IsValid());
+
+        cHandle copy(handle), assigned, assignedToBase, fromBase;
+        fromBase = base;
         assigned = handle;
         static_cast<SCL::tHandle<iDBObject>&>(assignedToBase) = handle;
-        for (const cHandle& each : {handle, copy, assigned, assignedToBase}) {
+        for (const cHandle& each : {handle, copy, assigned, assignedToBase, fromBase}) {
             ASSERT_FALSE(each.IsValid());
             ASSERT_EQ(nullptr, each.GetHandle());
             ASSERT_EQ("", each.GetName());
@@ -71,6 +102,41 @@ TEST_F(Handles, AreEmptyAfterALookupThatFindsNothing)
     EXPECT_FALSE(database.GetByUID(&part, 3, handle));
     EXPECT_FALSE(handle.IsValid());
     EXPECT_FALSE(handle.GetByName(nullptr, "U1"));
+}
+
+TEST_F(Handles, SendOneEventAboutSeveralIds)
+{
+    struct Listener : SCL::tListener<SCL::iListener> {
+        void OnEvent(int event, void* object, void* mask) override
+        {
+            EXPECT_EQ(PropertyChanged, event);
+            EXPECT_EQ(expected, object);
+            for (std::size_t i = 0; i < ids.size(); ++i)
+                heard += static_cast<SCL::iEventMask*>(mask)->Contains(ids[i].id) ? char('a' + i) : '-';
+            heard += ' ';
+        }
+        std::vector<DBUID> ids;
+        void* expected = nullptr;
+        std::string heard;
+    } listener;
+    listener.ids = {partName, partPin, Number("Part\nValue")};
+    const DBUID *a = &listener.ids[0], *b = a + 1, *c = a + 2;
+    SYSDB::External::cDatabase database;
+    database.Attach(design.get(), nullptr);
+    database.AddListener(&listener, nullptr, &part, false);
+
+    cInterface handle(&part), other(&pin);
+    handle.SetHandle(listener.expected = AddPart(), &database);
+    other.AttachNoAddRef(AddPin());
+    SCL::cEventMask mask;
+    other.GetEventMask(mask, c);
+    other.Notify(mask, PropertyChanged);
+    handle.Notify(mask, PropertyChanged);
+    handle.Notify(b, PropertyChanged);
+    handle.Notify(a, c, PropertyChanged);
+    handle.Notify(a, b, c, PropertyChanged);
+    handle.Notify(nullptr, PropertyChanged);
+    EXPECT_EQ("--c -b- a-c abc ", listener.heard);
 }
 
 TEST_F(Handles, KnowAnInvalidTarget)

@@ -1,6 +1,8 @@
 #include "platform/utility/options_tree.h"
 
 #include <gtest/gtest.h>
+#include <string>
+#include <utility>
 
 using namespace qor_ns;
 
@@ -37,6 +39,61 @@ TEST(OptionsTree, MakesItemsOfElements)
     EXPECT_EQ("a & b\\x41", value);
     EXPECT_FALSE(gap->GetStringAttribute(&value, "value"));
     EXPECT_EQ("", value);
+}
+
+TEST(OptionsTree, NamesAnElementItemByItsAttribute)
+{
+    OptionsTree tree;
+    ASSERT_TRUE(
+        tree.LoadXML("<item name='Nets'><item name='3V3'/><item name='+5V' value='1'/><item name='D[0]'/><item/>"
+                     "<item name=''/><GND name='VSS'/><Item name='A'/><item name='3V3'/><item name='a/b &gt; c'/>"
+                     "</item>"));
+    std::string names;
+    for (const OptionsItem* item : ItemsIn(tree.GetItem("Nets")))
+        names.append(item->ViewName()).append("|");
+    EXPECT_EQ("3V3|+5V|D[0]|item||GND|Item|3V3|a/b > c|", names);
+    EXPECT_EQ(1, tree.GetItem("+5V")->GetIntAttribute("value"));
+    EXPECT_TRUE(ItemsIn(tree.GetItem("Pins")).empty());
+}
+
+TEST(OptionsTree, SeeksAnItemAsTheRootOrAChildOfIt)
+{
+    const std::pair<const char*, int> cases[] = {
+        {"<Rule value='1'/>", 1},
+        {"\xEF\xBB\xBF<?xml version='1.0' encoding='UTF-8'?>\n<Rule value='1'/>\n", 1},
+        {"<Rule value='1'><Rule value='2'/></Rule>", 1},
+        {"<Options><Other/><Rule value='2'/><Rule value='3'/></Options>", 2},
+        {"<storage><item name='Rule' value='2'/></storage>", 2},
+        {"<Options><Other><Rule value='3'/></Other></Options>", 0},
+        {"<rule value='1'/>", 0},
+    };
+    for (const auto& [text, found] : cases) {
+        OptionsTree tree;
+        ASSERT_TRUE(tree.LoadXML(text)) << text;
+        const OptionsItem* const rule = tree.GetItem("Rule");
+        EXPECT_EQ(found, rule ? rule->GetIntAttribute("value") : 0) << text;
+    }
+}
+
+// Such a text is read in many pieces, and the name of an item isn't that of the element that closes it.
+TEST(OptionsTree, ReadsAnyDepth)
+{
+    constexpr int Depth = 100'000;
+    std::string text;
+    for (int i = 0; i < Depth; ++i)
+        text += "<item name='a > b'>";
+    for (int i = 0; i < Depth; ++i)
+        text += "</item>";
+    OptionsTree tree;
+    ASSERT_TRUE(tree.LoadXML(text.c_str()));
+    int depth = 0;
+    for (OptionsItem* item = tree.GetItem(); item; item = item->GetChild("a > b"))
+        ++depth;
+    EXPECT_EQ(Depth, depth);
+
+    text.pop_back();
+    EXPECT_FALSE(tree.LoadXML(text.c_str()));
+    EXPECT_EQ(nullptr, tree.GetItem());
 }
 
 TEST(OptionsTree, IsEmptyAfterATextThatIsNoXml)

@@ -124,6 +124,17 @@ TEST(Property, OfAChoiceShowsTheNumberInItsDataSourceByName)
     EXPECT_EQ(0, choice->SetValue(&part, "New"));
 }
 
+TEST(Property, ShowsItsDataSourceOnlyWithoutAValueOfItsOwn)
+{
+    for (const auto& [property, shown] :
+         {std::pair<Property, SCC_Variant>{new SCC_StdProperty, 2}, {new PartProperty<&Part::name>, "U1"}}) {
+        Part part;
+        property->SetDataSource(new PartProperty<&Part::pins>);
+        EXPECT_EQ(shown, ValueOf(property, &part));
+        EXPECT_TRUE(property->HasDefaultValue(&part));
+    }
+}
+
 TEST(ChoiceConvertor, ConvertsBetweenNumbersAndExactNames)
 {
     struct {

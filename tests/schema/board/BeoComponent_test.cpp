@@ -246,6 +246,19 @@ TEST_F(ComponentGeometry, IsNotDoubledBySendingAgainOrAfterALoad)
     EXPECT_EQ("1: 0,0 7,7", ShapeOf(first));
 }
 
+TEST_F(ComponentGeometry, IsNotDoubledByLoadingWhatWasSavedBeforeARebuild)
+{
+    design.Receive({{2, 2013}, {Name("U2"), Long(LayerNumber, Bottom), Parent(cell), Child({2, 2040})}});
+    SCL::cStorageTree tree;
+    design.Save(tree.GetRoot(), false);
+    for (const int id : {2, 1})
+        design.Get<DVQ_BeoComponent>(id).RebuildOutline(&design);
+    design.Load(tree.GetRoot());
+    EXPECT_EQ(Groups{"'B' 1: 10,0 20,5"}, GroupsOf(Component()));
+    EXPECT_EQ(Groups{"'B' 4: 10,0 20,5"}, GroupsOf(design.Get<DVQ_BeoComponent>(2)));
+    EXPECT_EQ(std::pair(1, 2), Counts(design));
+}
+
 TEST_F(ComponentGeometry, GoesWithTheComponentButWhatWasSentStays)
 {
     design.OnDeleteObject(component);

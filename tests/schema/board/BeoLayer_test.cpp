@@ -119,3 +119,18 @@ TEST(BeoLayer, IsMadeAgainUnlessOnlyARelationHasMadeIt)
     design.OnDeleteObject(Layer(2));
     EXPECT_EQ(1, add(2, "Bottom"));
 }
+
+TEST(BeoLayer, IsRegisteredWithoutTheNameOfItsStackup)
+{
+    Design design;
+    design.Receive({Layer(1), {Long(45, 3), Name("Top")}});
+    auto layer = design.Get<DVQ_BeoLayer>(1);
+    DVQ_Stackup stackup;
+    stackup.Create(&design);
+    stackup.SetName("Board");
+    stackup.IncludeBeoLayer(layer);
+
+    design.Receive({Layer(1), {Name("Top 1.5")}});
+    EXPECT_EQ("Board.Top 1.5", layer.GetName());
+    EXPECT_EQ("Top 1.5", design.GetLayerName(3));
+}

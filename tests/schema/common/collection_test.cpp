@@ -173,8 +173,11 @@ TEST(ObjectCollection, SharesItsContainerWithItsCopies)
 
     const auto outlives = [](auto* original, const Objects& expected) {
         SCL::cSharedPtr kept(original);
+        const SCL::cEventMask mask;
+        original->SetFilterEventMask(&mask);
         std::remove_pointer_t<decltype(original)> copy(*original);
         EXPECT_EQ(original->GetParent(), copy.GetParent());
+        EXPECT_EQ(&mask, copy.GetFilterEventMask());
         kept = nullptr;
         EXPECT_EQ(expected, Walk(copy));
     };
@@ -204,6 +207,7 @@ TEST(ObjectCollection, IsEmptyWithoutObjectsToListOrOnceTheyAreGone)
 {
     EXPECT_EQ(0, SDB_BeoPin::Collection(nullptr, true).GetSize());
     EXPECT_EQ(0, SDB_BeoPin::cSelector(nullptr).GetSize());
+    EXPECT_EQ(0, SDB_BeoPin::cContainer(nullptr).GetSize());
     EXPECT_EQ(0, SDB_BeoComponent::cBeoPinCollection(nullptr, true).GetSize());
 
     auto design = std::make_unique<Design>();
@@ -223,6 +227,46 @@ TEST(ObjectCollection, IsEmptyWithoutObjectsToListOrOnceTheyAreGone)
     EXPECT_EQ(0, pins.GetSize());
     design.reset();
     EXPECT_EQ(0, pins.GetSize());
+}
+
+TEST(ObjectCollection, TakesTheHandleOfAnObjectThatIsGoneForAnEmptyOne)
+{
+    for (const bool isDestroyed : {false, true}) {
+        SCOPED_TRACE(isDestroyed ? "of a database that is destroyed" : "whose place another has taken");
+        Design design;
+        auto former = std::make_unique<Design>();
+        NewPin(design, "U0");
+        std::vector<DVQ_BeoPin> gone;
+        for (int i = 0; i < 2000; ++i)
+            gone.push_back(NewPin(isDestroyed ? *former : design, "old"));
+        design.Clear();
+        DVQ_BeoComponent part = NewComponent(design), other = NewComponent(design);
+        for (int i = 0; i < 3000; ++i) {
+            DVQ_BeoPin pin = NewPin(design, "new");
+            pin.SetSelected(true);
+            part.IncludeBeoPin(pin);
+        }
+        former.reset();
+
+        SDB_BeoPin::cContainer container(&design);
+        SDB_BeoPin::Collection byName(&design, true);
+        SDB_BeoComponent::cBeoPinCollection ofPart(part.GetHandle(), true), ofOther(other.GetHandle(), true);
+        SCL::cCollection& selected = *design.GetSelector(&SDB_Database::DBUID_BeoPin);
+        for (const DVQ_BeoPin& pin : gone) {
+            ASSERT_FALSE(ofOther.AddHandle(pin));
+            ASSERT_FALSE(selected.Meets(pin));
+            ASSERT_FALSE(container.GetSort()->IsLessThan(pin, pin));
+            ASSERT_EQ(0, SDB_BeoPin::DefaultSort(pin, nullptr));
+            for (iContainer* view : std::initializer_list<iContainer*>{&container, &byName, &ofPart, &selected}) {
+                ASSERT_FALSE(view->FindHandle(pin));
+                ASSERT_FALSE(view->RemoveHandle(pin));
+                DVQ_BeoPin next = pin, first;
+                ASSERT_TRUE(view->GetNextHandle(next) && view->GetHandleAt(0, first));
+                ASSERT_EQ(first.GetHandle(), next.GetHandle());
+            }
+        }
+        EXPECT_EQ(3000, container.GetSize());
+    }
 }
 
 TEST(ObjectCollection, LetsItsListenersMakeAndDropOtherViews)
@@ -280,6 +324,7 @@ TEST(ObjectCollection, HandsOutItsObjectsAsValues)
     EXPECT_EQ(1, pins.SetTypedValue(first.GetHandle(), pin, nullptr));
     EXPECT_EQ("U1", pin.GetName());
     EXPECT_EQ(0, pins.GetTypedValue(nullptr, pin, saver, nullptr));
+    EXPECT_EQ(0, pins.GetTypedValue(NewComponent(design), pin, saver, nullptr));
 }
 
 TEST(NameSort, CountsByNumbersAndPutsNothingFirst)

@@ -18,6 +18,7 @@
 #include "schema/models/CompPinDeviceDriver.h"
 #include "schema/models/CompPinDeviceReceiver.h"
 #include "schema/models/CompPinDeviceSeries.h"
+#include "schema/verification/Sketch.h"
 
 #include <gtest/gtest.h>
 
@@ -310,6 +311,7 @@ TEST_F(Handles, HaveTheExtentsOfWhatBelongsToThem)
     pin.IncludeBeoTeardrop(teardrop);
     draw(pad, 10, 0, top);
     draw(teardrop, 0, -20, bottom);
+    EXPECT_FALSE(pin.GetExtents(nullptr));
     EXPECT_TRUE(pin.GetExtents(&box));
     EXPECT_EQ((SYS_Box{-3, -23, 13, 3}), box); // halves are rounded away from zero
 
@@ -328,4 +330,33 @@ TEST_F(Handles, HaveTheExtentsOfWhatBelongsToThem)
     EXPECT_EQ(1, figures(&top));
     pad.RemoveGeometry();
     EXPECT_EQ(0, figures(&top));
+}
+
+TEST_F(Handles, GatherSketchesInTheirOrderAtAnyDepth)
+{
+    constexpr int depth = 100'000;
+    const auto add = [&](DVQ_Sketch& parent, int x) {
+        DVQ_Sketch sketch = New<DVQ_Sketch>();
+        SCL::cSharedPtr<SDBAIF::iInputGeomIter> stroke;
+        SDBAIF::GetGeomEngine()->CreateStroke(stroke.Receive(), x, 0, x, 1, 0, true, false);
+        sketch.SetGeometry(stroke.get(), nullptr, nullptr);
+        parent.IncludeSketch(sketch);
+        return sketch;
+    };
+    DVQ_Sketch top = New<DVQ_Sketch>(), deepest = top;
+    for (int x = 0; x < depth; ++x)
+        deepest = add(deepest, x);
+    add(top, depth);
+
+    SYS_Box box;
+    EXPECT_TRUE(top.GetExtents(&box));
+    EXPECT_EQ((SYS_Box{0, 0, depth, 1}), box);
+
+    SCL::cSharedPtr<SDBAIF::iGeomConvertor> all;
+    SDBAIF::GetGeomEngine()->CreateConvertor(all.Receive());
+    top.GetFullGeometry(all.get());
+    int count = 0;
+    for (double x, y; all->GetNextGeom() && all->GetFirstVertex(x, y);)
+        ASSERT_EQ(count++, x);
+    EXPECT_EQ(depth + 1, count);
 }

@@ -152,19 +152,39 @@ TEST_F(PropertyNodes, ShowWhatCannotBeWritten)
     EXPECT_EQ(0, OfPin("NodeIndex", 0, 0)->HasSetMethod()) << "asked for only to read";
 }
 
-TEST_F(PropertyNodes, AnswerNothingForNoObject)
+TEST_F(PropertyNodes, AnswerNothingForNoObjectOfTheirType)
 {
-    void* const nothing = nullptr;
-    for (SCC_PropNode* node : SDB_GoHazardRule::GetPropList()->GetChildren()) {
-        Property property = node->GetProperty(4, nullptr, 1);
-        if (!property)
-            property = node->GetProperty(0, nullptr, 1);
-        SCC_Variant value = "before";
-        EXPECT_EQ(0, property->GetValue(nothing, value)) << node->GetName();
-        EXPECT_EQ(SCC_Variant("before"), value) << node->GetName();
-        EXPECT_EQ(0, property->IsLocked(nothing)) << node->GetName();
-        EXPECT_EQ(property->HasSetMethod(), property->SetValue(nothing, 1)) << node->GetName();
+    for (void* const nothing : std::initializer_list<void*>{nullptr, pin, design.GetObject()})
+        for (SCC_PropNode* node : SDB_GoHazardRule::GetPropList()->GetChildren()) {
+            Property property = node->GetProperty(4, nullptr, 1);
+            if (!property)
+                property = node->GetProperty(0, nullptr, 1);
+            SCC_Variant value = "before";
+            EXPECT_EQ(0, property->GetValue(nothing, value)) << node->GetName();
+            EXPECT_EQ(SCC_Variant("before"), value) << node->GetName();
+            EXPECT_EQ(property->HasSetMethod(), property->SetValue(nothing, 1)) << node->GetName();
+            property->SetLocked(nothing, 2);
+            EXPECT_EQ(0, property->IsLocked(nothing)) << node->GetName();
+        }
+    EXPECT_FALSE(pin.IsModified());
+    EXPECT_FALSE(pin.IsLocked(&SDB_Database::DBUID_GoHazardRule_Rank));
+}
+
+TEST_F(PropertyNodes, OnlyKeepTheirDataSource)
+{
+    const Property source = OfRule("Applied");
+    rule.SetApplied(17);
+    for (const auto& [name, isWritable] : {std::pair{"Rank", 1}, {"Score", 0}, {"RuleParamCount", 0}, {"Type", 0}}) {
+        const Property property = OfRule(name);
+        const SCC_Variant own = Read(property, rule);
+        EXPECT_EQ(source.get(), property->SetDataSource(source.get())->GetDataSource()) << name;
+        EXPECT_EQ(own, Read(property, rule)) << name;
+        EXPECT_EQ(isWritable, property->SetValue(rule, 5)) << name;
+        property->SetLocked(rule, 2);
+        EXPECT_EQ(0, source->IsLocked(rule)) << name;
     }
+    EXPECT_EQ(17, rule.GetApplied());
+    EXPECT_EQ(5.0, rule.GetRank());
 }
 
 TEST_F(PropertyNodes, ConvertUnits)

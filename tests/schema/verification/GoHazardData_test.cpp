@@ -1,8 +1,35 @@
-#include "core/exchange_database.h"
-#include "schema/verification/GoHazardData.h"
+#include "schema/verification/GoHazardRule.h"
 #include "schema/verification/ViolationID.h"
+#include "tests/schema/verification/findings.h"
 
-#include <gtest/gtest.h>
+using namespace findings;
+
+namespace {
+
+const DVQ_UID first = Uid<DVQ_GoHazardData>(1);
+const Call inCategory = Parent(Uid<DVQ_GoHazardType>(1));
+
+// The properties that a text can set, where they don't have their defaults.
+std::string KnownValuesOf(const DVQ_GoHazardData& violation)
+{
+    std::string list;
+    const auto tell = [&](const char* name, auto get, auto toText) {
+        if ((violation.*get)() != (DVQ_GoHazardData().*get)())
+            Append(list, name + ("=" + toText((violation.*get)())));
+    };
+    const auto number = [](auto value) -> std::string { return qor_ns::FormattedString("%g", double(value)); };
+    tell("Description", &DVQ_GoHazardData::GetDescription, std::identity());
+    tell("Notes", &DVQ_GoHazardData::GetNotes, std::identity());
+    tell("Severity", &DVQ_GoHazardData::GetSeverity, number);
+    tell("Status", &DVQ_GoHazardData::GetStatus, number);
+    tell("Rank", &DVQ_GoHazardData::GetRank, number);
+    tell("Timestamp", &DVQ_GoHazardData::GetTimestamp, number);
+    if (DVQ_GoHazardRule rule; violation.GetGoHazardRule(&rule))
+        Append(list, "Rule=" + rule.GetName());
+    return list;
+}
+
+} // namespace
 
 TEST(GoHazardData, KeepsWhatReviewersSayWithItsIdentity)
 {
@@ -32,4 +59,98 @@ TEST(GoHazardData, KeepsWhatReviewersSayWithItsIdentity)
     EXPECT_EQ("own", violation.GetNotes());
     EXPECT_EQ(EErrorStatus::Ignored, violation.GetStatus());
     EXPECT_EQ(EErrorSeverityType::Warning, violation.GetSeverity());
+}
+
+TEST(GoHazardData, TellsWhenItsIdentityRefusesAValue)
+{
+    struct : sdb::iDBObject {
+        mutable iDBObject identity; // takes no value
+        iDBObject* GetParent(const sdb::DBUID*) const override { return &identity; }
+        int SetProp(const sdb::DBUID*, std::int32_t, int) override { return 1; }
+        int SetProp(const sdb::DBUID*, const qor_ns::SYS_String&, int) override { return 1; }
+    } object;
+    DVQ_GoHazardData violation;
+    violation.SetHandle(&object);
+    EXPECT_FALSE(violation.SetNotes("notes"));
+    EXPECT_FALSE(violation.SetSeverity(EErrorSeverityType::Warning));
+    EXPECT_FALSE(violation.SetStatus(EErrorStatus::Approved));
+}
+
+TEST(GoHazardData, ReadsTheItemsThatItKnowsIntoItsProperties)
+{
+    const struct {
+        const char* items;
+        const char* values;
+        const char* attributes;
+    } cases[] = {
+        {"<Description value='d'/><Notes value='n'/><Severity value='Warning'/><Status value='ToBeFixed'/>"
+         "<Rank value='2.5'/><Timestamp value='4.5e4'/>",
+         "Description=d Notes=n Severity=1 Status=3 Rank=2.5 Timestamp=45000", ""},
+        {"<Severity value='Information'/><Status value='Critical'/>", "Severity=0 Status=4", ""},
+        {"<Severity value='Major'/><Status value='ignored'/>", "", "Severity=Major Status=ignored"},
+        {"<Severity value='1'/><Status/>", "", "Severity=1 Status="},
+        {"<Rank value='high'/><Timestamp value=' 7,5'/>", "Rank=0 Timestamp=7", ""},
+        {"<Description value='d'/><Notes/>", "Description=d", ""},
+        {"<description value='d'/>", "", "description=d"},
+        {"<RuleName value='Gap'/>", "Rule=Gap", "RuleName=Gap"},
+        {"<RuleName value='Other'/>", "", "RuleName=Other"},
+        {"<RuleName/>", "", "RuleName="},
+        {"<Description value='d'/><malformed>", "", ""},
+    };
+    for (const auto& [items, values, attributes] : cases) {
+        SCOPED_TRACE(items);
+        Design design;
+        design.Receive({Uid<DVQ_GoHazardRule>(1)});
+        design.Receive({Uid<DVQ_GoHazardRule>(2), {Name("Gap")}});
+        design.Receive({first, {inCategory, Items(Violations::TextCode, items)}});
+        const auto violation = design.Get<DVQ_GoHazardData>(1);
+        EXPECT_EQ(values, KnownValuesOf(violation));
+        EXPECT_EQ(attributes, AttributesOf(violation));
+        EXPECT_EQ(1, violation.IsCompleted());
+        EXPECT_EQ(2, DVQ_GoHazardRule::GetCount(&design));
+    }
+}
+
+TEST(GoHazardData, ReadsItsTextIntoItsIdentityButOnlyOnceItHasACategory)
+{
+    const Call text = Items(Violations::TextCode, "<Notes value='n'/><Status value='Ignored'/><Rank value='3'/>");
+    Design design;
+    design.Receive({first});
+    auto violation = design.Get<DVQ_GoHazardData>(1);
+    DVQ_ViolationID identity;
+    identity.Create(&design);
+    identity.IncludeGoHazardData(violation);
+    EXPECT_EQ(0, violation.IsCompleted());
+
+    design.Receive({first, {text, inCategory}});
+    EXPECT_EQ("", KnownValuesOf(violation));
+    EXPECT_EQ(1, violation.IsCompleted());
+
+    design.Receive({first, {text}});
+    EXPECT_EQ("Notes=n Status=1 Rank=3", KnownValuesOf(violation));
+    identity.ExcludeGoHazardData(violation);
+    EXPECT_EQ("Rank=3", KnownValuesOf(violation));
+}
+
+TEST(GoHazardData, BelongsToTheClientThatMadeIt)
+{
+    Design design;
+    design.OnStartTransaction(7);
+    EXPECT_EQ(0, design.OnAddObject(first));
+    design.OnStartTransaction(8);
+    EXPECT_EQ(2, design.OnAddObject(first));
+    design.Receive({Uid<DVQ_GoHazardData>(2)});
+    EXPECT_EQ(7, design.Get<DVQ_GoHazardData>(1).GetSdvqClientId());
+    EXPECT_EQ(8, design.Get<DVQ_GoHazardData>(2).GetSdvqClientId());
+}
+
+TEST(GoHazardData, TakesItsNameWithoutALogLine)
+{
+    Design design;
+    design.OnAddObject(first);
+    EXPECT_EQ("", LogOf([&] { EXPECT_EQ(0, Name("V1")(design)); }));
+    EXPECT_EQ("  HazardFormatString -> '<F/>'\n", LogOf([&] { Text(Violations::TextCode, "<F/>")(design); }));
+    EXPECT_EQ("V1", design.Get<DVQ_GoHazardData>(1).GetName());
+    design.OnEndObjectUpdate();
+    EXPECT_EQ(2, Name("V2")(design));
 }

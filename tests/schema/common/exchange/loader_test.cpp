@@ -98,7 +98,10 @@ TEST_F(ExchangeLoaders, KeepAChildOnceUnderItsLastParentUnlessItIsShared)
         int parent, child;
         const char* relation;
         bool isShared;
-    } const cases[] = {{Part, Component, "BeoComponent", false}, {2024, 2039, "BeoPin", true}};
+    } const cases[] = {{Part, Component, "BeoComponent", false},
+                       {2024, 2039, "BeoPin", true},
+                       {1000, 1004, "FeoNet", true},
+                       {1009, 1004, "FeoNet", true}};
     for (const auto& [parentType, childType, name, isShared] : cases) {
         SCOPED_TRACE(name);
         const ChildFacts& relation = *TypeWithCode(parentType).Child(name);

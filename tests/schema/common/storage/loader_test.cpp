@@ -7,6 +7,7 @@
 #include "schema/general/Area.h"
 #include "schema/general/AttributeName.h"
 #include "schema/general/GoAttribute.h"
+#include "schema/verification/ViolationID.h"
 #include "tests/platform/database/geometry/figures.h"
 #include "tests/schema/client.h"
 #include "tests/schema/documents.h"
@@ -173,6 +174,57 @@ TEST_F(StorageLoader, RefusesANameThatAnotherPinBears)
     EXPECT_EQ((Lines{"U1.1", ""}), Names<DVQ_BeoPin>());
 }
 
+TEST_F(StorageLoader, RenamesPinsThatAreThereInWhateverOrder)
+{
+    const struct {
+        Lines newer;
+        Lines names;
+    } cases[] = {
+        {{"BeoPin/U1.1/Name=U1.2", "BeoPin/U1.2/Name=U1.1"}, {"U1.2", "U1.1"}},
+        {{"BeoPin/U1.1/Name=U2.1", "BeoPin/U1.1/BeoComponent=U2"}, {"U2.1", "U1.2"}},
+        {{"BeoPin/U1.1/Name=U1.2"}, {"U1.1", "U1.2"}},
+    };
+    const Lines older = {"BeoPin/U1.1/BeoComponent=U1", "BeoPin/U1.2/BeoComponent=U1"};
+    for (const auto& [newer, names] : cases) {
+        Forget();
+        Load({older});
+        Load({older, newer, {}});
+        EXPECT_EQ(names, Names<DVQ_BeoPin>());
+        EXPECT_EQ("I", Flags(Get<DVQ_BeoPin>(names[0].c_str()), &Ids::DBUID_BeoPin_Name));
+    }
+}
+
+TEST_F(StorageLoader, LetsTheItemOfAnIdentityDecideOverThoseOfItsViolations)
+{
+    const auto saying = [](const std::string& item, bool isNew) {
+        return Lines{item + (isNew ? "/Notes=new" : "/Notes=old"),
+                     item + (isNew ? "/Status=Approved" : "/Status=Ignored"),
+                     item + (isNew ? "/Severity=Warning" : "/Severity=Error")};
+    };
+    const Lines oldViolation = saying("Violation/V", false), newViolation = saying("Violation/V", true);
+    const Lines oldIdentity = saying("ViolationID/I", false), newIdentity = saying("ViolationID/I", true);
+    const Lines joined = {"Violation/V/ViolationID=I"};
+    const struct {
+        const char* what;
+        std::vector<Lines> before, documents;
+    } cases[] = {
+        {"a newer document", {oldIdentity, oldViolation, joined}, {oldIdentity, oldViolation, joined, newIdentity}},
+        {"joined since", {joined}, {newIdentity, oldViolation}},
+        {"moved to another", {newIdentity, joined}, {oldViolation, {"Violation/V/ViolationID=J"}}},
+        {"without an item", {oldIdentity, joined}, {newViolation, joined}},
+    };
+    for (const auto& [what, before, documents] : cases) {
+        Forget();
+        Load(before);
+        Load(documents);
+        design->Load(tree.GetRoot());
+        const auto identity = Get<DVQ_ViolationID>("I");
+        EXPECT_EQ("new", identity.GetNotes()) << what;
+        EXPECT_EQ(EErrorStatus::Approved, identity.GetStatus()) << what;
+        EXPECT_EQ(EErrorSeverityType::Warning, identity.GetSeverity()) << what;
+    }
+}
+
 TEST_F(StorageLoader, PutsAnAttributeUnderTheEntryOfItsName)
 {
     DVQ_GoAttribute withoutEntry;
@@ -199,7 +251,9 @@ TEST_F(StorageLoader, OfOneTypeWorksOnItsOwn)
     iStorageItem* const section = tree.GetRoot()->GetChild("BeoPin");
     EXPECT_FALSE(pins->FindObject(section->GetChild("1"), pin));
     pins->Load(nullptr);
-    pins->Load(section);
+    SDB_BeoPin::Loader::LoadGeometry(nullptr, first, nullptr);
+    SDB_BeoPin::Loader::SaveGeometry(nullptr, first);
+    SDB_BeoPin::Loader(design.get()).Load(section);
     ASSERT_TRUE(pins->FindObject(section->GetChild("1"), pin));
     pin.SetName("2");
     EXPECT_EQ("1", pins->GetObjectId(pin));

@@ -6,6 +6,7 @@
 #include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPin.h"
 #include "schema/general/GoAttribute.h"
+#include "schema/general/ObjectListNode.h"
 #include "tests/schema/documents.h"
 
 using namespace documents;
@@ -67,6 +68,28 @@ TEST_F(StoredParents, WithoutANameKeepTheirChildren)
     design->Load(tree.GetRoot());
     EXPECT_EQ(1, netClass.GetBeoNetCount());
     EXPECT_EQ(1, pair.GetBeoNetCount());
+}
+
+TEST_F(StoredParents, OfAnyTypeWithoutANameGetAnItemOnlyAgainstAnInheritedOne)
+{
+    const std::string parent = "/Parent=N type=PhysicalNet";
+    Load({{"ObjectListNode/Inherited" + parent}, {"ObjectListNode/Own" + parent}});
+    Make<DVQ_ObjectListNode>("New");
+    auto holder = Make<DVQ_BeoNet>("");
+    for (DVQ_ObjectListNode node; node.GetNext(design.get());)
+        holder.IncludeObjectList(node);
+    EXPECT_EQ(Lines{"ObjectListNode/Inherited/Parent="}, SaveModified("/Parent$"));
+    EXPECT_EQ(Lines(), SaveAll("/Parent$"));
+}
+
+TEST_F(StoredParents, MayChangePlacesWithTheirChildren)
+{
+    Load({{"RuleParam/A", "RuleParam/B/ParentRuleParam=A", "RuleParam/C/ParentRuleParam=B"}});
+    const Lines reversed = {"RuleParam/A/ParentRuleParam=B", "RuleParam/B/ParentRuleParam=C",
+                            "RuleParam/C/ParentRuleParam="};
+    LoadInherited(reversed);
+    EXPECT_EQ(Lines(), SaveModified());
+    EXPECT_EQ((Lines{reversed[0], reversed[1]}), SaveAll("/ParentRuleParam"));
 }
 
 TEST_F(StoredParents, OfAnUnknownOrNamelessTypeChangeNothing)

@@ -1,0 +1,114 @@
+// Receives a small verification run through the exchange callbacks, and prints its rule tree with the findings.
+// docs/verification.md tells the texts.
+
+#include "core/exchange_database.h"
+#include "schema/general/GoAttribute.h"
+#include "schema/verification/GoHazardData.h"
+#include "schema/verification/GoHazardRule.h"
+#include "schema/verification/RuleParam.h"
+
+#include <iostream>
+#include <string>
+
+using namespace qor_ns;
+
+namespace {
+
+// The exchange knows types and attributes by these numbers.
+enum Type : std::int16_t { Category = 2, Violation = 3, Rule = 25 };
+enum Attribute : std::int16_t { Enabled = 29, Name = 53, CategoryText = 114, ViolationText = 115, RuleText = 136 };
+
+// Plays the client application.
+void SendRun(DVQ_InputInterface& to)
+{
+    const auto begin = [&](DVQ_UID uid, const char* name) {
+        to.OnAddObject(uid);
+        to.OnSetAttributeString(Name, name);
+    };
+
+    const DVQ_UID all(1, Rule), spacing(2, Rule), signals(3, Rule);
+    begin(all, "All rules");
+    to.OnEndObjectUpdate();
+    for (const auto& [uid, name] : {std::pair{spacing, "Spacing"}, {signals, "Signals"}}) {
+        begin(uid, name);
+        to.OnAddParentRelation(all);
+        to.OnEndObjectUpdate();
+    }
+
+    const struct {
+        DVQ_UID group;
+        const char* name;
+        EGeEnabled enabled;
+        const char* text;
+    } rules[] = {
+        {spacing, "Clearance", EGeEnabled::EnabledOn,
+         "<Rule><R><Status value='2'/><Parameters><Gap><Value value='0.15 mm'/></Gap></Parameters></R></Rule>"},
+        {spacing, "Edge distance", EGeEnabled::EnabledOn,
+         "<Rule><R><Status value='1'/><Parameters><Gap><Value value='0.5 mm'/></Gap></Parameters></R></Rule>"},
+        {signals, "Stub length", EGeEnabled::EnabledOff, "<Rule><R><Status value='0'/></R></Rule>"},
+    };
+    for (std::int64_t id = 10; const auto& rule : rules) {
+        begin({++id, Rule}, rule.name);
+        to.OnSetAttributeLong(Enabled, int(rule.enabled));
+        to.OnSetAttributeString(RuleText, rule.text);
+        to.OnAddParentRelation(rule.group);
+        to.OnEndObjectUpdate();
+    }
+
+    const DVQ_UID tooClose(1, Category);
+    begin(tooClose, "Too close");
+    to.OnSetAttributeString(CategoryText, "<Columns><Net value='5'/><Pin value='7'/><Distance value='0'/></Columns>");
+    to.OnEndObjectUpdate();
+
+    const char* const findings[] = {
+        "<V><RuleName value='Clearance'/><Description value='RESET comes too close to a pin'/><Severity value='Error'/>"
+        "<Net value='RESET'/><Pin value='U1.VCC'/><Distance value='0.08 mm'/></V>",
+        "<V><RuleName value='Clearance'/><Description value='+5V comes too close to a pin'/><Severity value='Warning'/>"
+        "<Net value='+5V'/><Pin value='J1.2'/><Distance value='0.14 mm'/></V>",
+    };
+    for (std::int64_t id = 0; const char* text : findings) {
+        ++id;
+        begin({id, Violation}, ("Finding " + std::to_string(id)).c_str());
+        to.OnAddParentRelation(tooClose); // before the text
+        to.OnSetAttributeString(ViolationText, text);
+        to.OnEndObjectUpdate();
+    }
+}
+
+void Print(const DVQ_GoHazardData& finding, const std::string& indent)
+{
+    std::cout << indent << finding.GetName() << ", " << EErrorSeverityTypeStrings[int(finding.GetSeverity())] << ": "
+              << finding.GetDescription() << '\n';
+    for (DVQ_GoAttribute attribute; finding.GetNextGoAttribute(&attribute);) {
+        std::cout << indent << "  " << attribute.GetName() << ": " << attribute.GetValue();
+        if (SYSDB::External::cHandle object; attribute.GetReferenceHandle(object))
+            std::cout << " (a " << object.GetTypeId()->key << " of the design)";
+        std::cout << '\n';
+    }
+}
+
+void Print(const DVQ_GoHazardRule& rule, const std::string& indent = "")
+{
+    const char* const states[] = {"off", "on", "partly on"};
+    const char* const statuses[] = {"not checked", "clean", "violated", "mixed"};
+    std::cout << indent << rule.GetName() << " (" << states[int(rule.GetEnabled())] << ", "
+              << statuses[rule.GetStatus()] << ")\n";
+    for (DVQ_RuleParam parameter; rule.GetNextRuleParam(&parameter);)
+        std::cout << indent << "  " << parameter.GetParamName() << " = " << parameter.GetValue() << '\n';
+    for (DVQ_GoHazardData finding; rule.GetNextGoHazardData(&finding);)
+        Print(finding, indent + "  ");
+    for (DVQ_GoHazardRule child; rule.GetNextChildRule(&child);)
+        Print(child, indent + "  ");
+}
+
+} // namespace
+
+int main()
+{
+    DVQ_Database design(SDBAIF::CreateDatabase().get());
+    design.OnStartLoad();
+    SendRun(design);
+    for (DVQ_GoHazardRule rule; rule.GetNext(&design);)
+        if (rule.IsRoot())
+            Print(rule);
+}

@@ -1,0 +1,230 @@
+#include "schema/board/BeoTrace.h"
+
+#include "core/exchange_database.h"
+#include "core/input_geometry.h"
+#include "schema/analysis/OriginalPath.h"
+#include "schema/analysis/OriginalPathOutline.h"
+#include "schema/analysis/Path.h"
+#include "schema/analysis/PathOutline.h"
+#include "schema/analysis/Trace.h"
+#include "schema/board/BeoLayer.h"
+#include "schema/board/BeoNet.h"
+#include "schema/board/BeoTieleg.h"
+
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+using namespace qor_ns;
+using namespace qor_ns::SDBAIF;
+
+namespace {
+
+using Shape = SCL::cSharedPtr<iInputGeomIter>;
+
+// How far the straight pieces may leave an arc.
+constexpr double arcTolerance = 127;
+
+struct Step {
+    SYS_DoublePoint start;
+    SYS_DoublePoint end;
+    bool isArc = false;
+    SYS_DoublePoint centre = {};
+    double radius = 0; // negative where the arc runs clockwise
+};
+
+// The steps of the first figure that lead anywhere.
+std::vector<Step> StepsOf(iInputGeomIter* geometry, bool approximateArcs)
+{
+    SCL::cSharedPtr<iGeomConvertor> figures;
+    GetGeomEngine()->CreateConvertor(figures.Receive());
+    figures->AddGeometry(geometry);
+    figures->SetApproximateArcs(approximateArcs);
+    figures->SetTolerance(arcTolerance);
+
+    std::vector<Step> steps;
+    Step step;
+    if (!figures->GetFirstGeom() || !figures->GetFirstVertex(step.start.x, step.start.y))
+        return steps;
+    for (;; step.start = step.end) {
+        step.isArc = figures->GetArc(step.centre.x, step.centre.y, step.radius);
+        if (!figures->GetNextVertex(step.end.x, step.end.y))
+            return steps;
+        if (step.start != step.end)
+            steps.push_back(step);
+    }
+}
+
+// Less than a full turn; negative where the arc runs clockwise.
+double ComputeArcSweep(const Step& arc)
+{
+    const auto angleOf = [&](SYS_DoublePoint end) { return std::atan2(end.y - arc.centre.y, end.x - arc.centre.x); };
+    const double turn = arc.radius < 0 ? -2 * std::numbers::pi : 2 * std::numbers::pi;
+    const double sweep = angleOf(arc.end) - angleOf(arc.start);
+    return sweep * turn < 0 ? sweep + turn : sweep;
+}
+
+Shape MakeSegmentShape(iGeomEngine* engine, const Step& step, double width)
+{
+    Shape shape;
+    engine->StartPath(shape.Receive(), step.start.x, step.start.y, width, true, false);
+    if (step.isArc)
+        engine->AddArc(shape.get(), step.centre.x, step.centre.y, ComputeArcSweep(step));
+    engine->AddLineTo(shape.get(), step.end.x, step.end.y); // an arc hits its end only nearly
+    return shape;
+}
+
+Shape OutlineOf(iGeomEngine* engine, const Shape& stroke)
+{
+    Shape outline;
+    engine->CreateWidthIterator(outline.Receive(), stroke.get(), 0);
+    return outline;
+}
+
+// A listener may have deleted the parent since the child was made for it. The child then follows.
+void Adopt(const sdb::Handle& parent, const DBUID& relation, sdb::Handle& child)
+{
+    if (!parent.IsValid() || parent.GetHandle()->Include(&relation, child.GetHandle()) < 0)
+        child.Delete();
+}
+
+template <class T> void SetEnds(T& object, SYS_DoublePoint start, SYS_DoublePoint end)
+{
+    object.SetEnd(start.GetSysPoint(), 0);
+    object.SetEnd(end.GetSysPoint(), 1);
+}
+
+// The tie leg takes what the trace has now, but nothing that a later geometry makes.
+void HandPathsTo(DVQ_BeoTieleg& leg, const DVQ_BeoTrace& trace)
+{
+    for (DVQ_OriginalPath original; trace.GetNextOriginalPath(&original);) {
+        leg.SetOriginalPath(original);
+        for (DVQ_Path path; original.GetNextPath(&path);)
+            leg.SetPath(path);
+    }
+}
+
+// Their outlines, paths and trace records go with them.
+void DeleteOriginalPathsOf(const DVQ_BeoTrace& trace)
+{
+    std::vector<DVQ_OriginalPath> originals;
+    for (DVQ_OriginalPath original; trace.GetNextOriginalPath(&original);)
+        originals.push_back(original);
+    for (DVQ_OriginalPath& original : originals)
+        original.Delete();
+}
+
+} // namespace
+
+struct DVQ_BeoTrace::tSeg : Step {
+    int width;
+};
+
+void DVQ_BeoTrace::OnAddGeometry(DVQ_Geometry* geometry, DVQ_Database* database)
+{
+    if (!geometry || !database)
+        return;
+    const std::uint64_t layerNumber = database->GetPhysicalLayerNumber(geometry->GetLayer());
+    DeleteOriginalPathsOf(*this);
+    if (std::int64_t(layerNumber) < 1)
+        return;
+
+    DVQ_BeoNet net;
+    GetBeoNet(&net);
+    DVQ_NativeInputGeomIter centreLine(geometry);
+    const int width = int(centreLine.GetWidth()); // before a figure is chosen, that of the whole geometry
+    for (const Step& step : StepsOf(&centreLine, false))
+        if (IsValid())
+            AddGeometryInternal({step, width}, layerNumber, net, database);
+}
+
+void DVQ_BeoTrace::AddGeometryInternal(const tSeg& segment, std::uint64_t layerNumber, DVQ_BeoNet& net,
+                                       DVQ_Database* database)
+{
+    iGeomEngine* const engine = GetGeomEngine();
+    iGeomLayer* const geomLayer = database->GetGeomLayer(layerNumber);
+    DVQ_BeoLayer layer;
+    database->GetLayer(layerNumber, &layer);
+    const Shape stroke = MakeSegmentShape(engine, segment, segment.width);
+
+    DVQ_OriginalPath original;
+    original.Create(database);
+    original.SetGeometry(stroke.get(), geomLayer, nullptr);
+    Adopt(*this, SchemaIds::DBUID_BeoTrace_OriginalPath, original);
+    net.IncludeOriginalPath(original);
+
+    DVQ_OriginalPathOutline outline;
+    outline.Create(database);
+    Adopt(original, SchemaIds::DBUID_OriginalPath_OriginalPathOutline, outline);
+    outline.SetGeometry(OutlineOf(engine, stroke).get(), geomLayer, nullptr);
+
+    layer.IncludeOriginalPath(original);
+    SetEnds(original, segment.start, segment.end);
+
+    // The one piece of a line counts as an approximation, too.
+    const auto createPaths = [&](const Step& piece) {
+        CreatePaths(original, engine, piece.start, piece.end, geomLayer, layer, net, segment.width, database, true);
+    };
+    if (!segment.isArc)
+        return createPaths(segment);
+    for (const Step& piece : StepsOf(stroke.get(), true))
+        createPaths(piece);
+}
+
+void DVQ_BeoTrace::CreatePaths(DVQ_OriginalPath& original, iGeomEngine* engine, SYS_DoublePoint start,
+                               SYS_DoublePoint end, iGeomLayer* geomLayer, DVQ_BeoLayer& layer, DVQ_BeoNet& net,
+                               int width, DVQ_Database* database, bool isArcApproximation)
+{
+    const Shape stroke = MakeSegmentShape(engine, {start, end}, width);
+
+    DVQ_Path path;
+    path.Create(database);
+    Adopt(original, SchemaIds::DBUID_OriginalPath_Path, path);
+    path.SetWidth(width);
+    path.SetTieLeg(IsTieLeg());
+    path.SetArcApproximation(isArcApproximation);
+    path.SetGeometry(stroke.get(), geomLayer, nullptr);
+
+    DVQ_PathOutline outline;
+    outline.Create(database);
+    outline.SetGeometry(OutlineOf(engine, stroke).get(), geomLayer, nullptr);
+    Adopt(path, SchemaIds::DBUID_Path_PathOutline, outline);
+    layer.IncludePath(path);
+
+    DVQ_Trace record;
+    record.Create(database);
+    SetEnds(record, start, end);
+    SetEnds(path, start, end);
+    Adopt(path, SchemaIds::DBUID_Path_Trace, record);
+    net.IncludePath(path);
+}
+
+void DVQ_BeoTrace::JoinNet(DVQ_BeoNet& net)
+{
+    net.IncludeBeoTrace(*this);
+    for (DVQ_OriginalPath original; GetNextOriginalPath(&original);) {
+        net.IncludeOriginalPath(original);
+        for (DVQ_Path path; original.GetNextPath(&path);)
+            net.IncludePath(path);
+    }
+}
+
+int DVQ_BeoTrace::DVQLoader::OnAddParentRelation(DVQ_UID parent)
+{
+    const int answer = OwnLoader::OnAddParentRelation(parent);
+    if (DVQ_BeoNet net; Find(parent, &net))
+        Current().JoinNet(net);
+    if (DVQ_BeoTieleg leg; Find(parent, &leg))
+        HandPathsTo(leg, Current());
+    return answer;
+}
+
+int DVQ_BeoTrace::DVQLoader::OnAddGeometry(DVQ_Geometry* geometry)
+{
+    // A listener may make another trace the current one while the paths are made.
+    DVQ_BeoTrace trace = Current();
+    if (!trace.IsValid())
+        return Refused;
+    trace.OnAddGeometry(geometry, &Exchange());
+    return Accepted;
+}

@@ -1,0 +1,158 @@
+#include "schema/verification/adoption.h"
+
+#include "schema/common/any_handle.h"
+#include "schema/general/GoObjectReference.h"
+
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+
+using namespace qor_ns;
+using namespace qor_ns::SDBAIF;
+
+namespace sdb {
+
+namespace {
+
+// The geometries that an owner has adopted, as texts: without their layers, and also those of deleted drawings.
+struct cDrawingGeomMap : SCL::iObject {
+    static constexpr const char* Key = "?HazardDrawingGeomHash";
+
+    std::set<std::string> texts;
+};
+
+// The references of an owner by the objects that they refer to. It learns of new ones by going on where it stopped.
+class ReferenceIndex : public SCL::iObject {
+public:
+    static constexpr const char* Key = "?HazardReferenceIndex";
+
+    bool Has(const iDBObject& owner, const DBUID* relation, DVQ_UID target)
+    {
+        CatchUp(owner, relation);
+        auto [entry, end] = m_references.equal_range({target.type, target.id});
+        for (; entry != end; entry = m_references.erase(entry))
+            if (owner.IsIncluded(relation, entry->second.GetHandle()) && entry->second.GetUid() == target)
+                return true;
+        return false;
+    }
+
+private:
+    void CatchUp(const iDBObject& owner, const DBUID* relation)
+    {
+        const bool goesOn = owner.IsIncluded(relation, m_last.GetHandle());
+        if (!goesOn)
+            m_references.clear();
+        iDBObject* next = goesOn ? m_last.GetHandle()->GetNextPeer(relation) : owner.GetChild(relation, 0);
+        for (; next; next = next->GetNextPeer(relation)) {
+            m_last.SetHandle(next);
+            const DVQ_UID target = m_last.GetUid();
+            m_references.emplace(std::pair(target.type, target.id), m_last);
+        }
+    }
+
+    std::multimap<std::pair<std::int16_t, std::int64_t>, DVQ_GoObjectReference> m_references;
+    DVQ_GoObjectReference m_last;
+};
+
+// Made on first use. It goes with the owner, and isn't saved.
+template <class Attachment> Attachment& AttachedTo(iDBObject& owner)
+{
+    static const DBUID key = [&] {
+        DBUID id{Attachment::Key};
+        owner.GetDatabase()->AssignID(&id);
+        return id;
+    }();
+    auto* attached = dynamic_cast<Attachment*>(owner.GetAttachment(&key));
+    if (!attached)
+        owner.AddAttachment(&key, attached = new Attachment);
+    return *attached;
+}
+
+bool RefersTo(iDBObject& owner, const DBUID* relation, DVQ_UID target)
+{
+    // Most have a few. But a finding may also name every pin of a ground net.
+    constexpr std::int64_t few = 64;
+    if (owner.GetCount(relation) > few)
+        return AttachedTo<ReferenceIndex>(owner).Has(owner, relation, target);
+
+    DVQ_GoObjectReference reference;
+    for (iDBObject* child = owner.GetChild(relation, 0); child; child = child->GetNextPeer(relation)) {
+        reference.SetHandle(child);
+        if (reference.GetUid() == target)
+            return true;
+    }
+    return false;
+}
+
+// A new object with a UID of the database's own and one value of the temporary one.
+AnyHandle CopyOf(const Handle& temporary, const char* propertyName)
+{
+    const TypeFacts& type = temporary.GetFacts();
+    const PropertyFacts& property = *type.Property(propertyName);
+    const Value value = temporary.GetValue(property);
+    iDatabase& database = *temporary.GetHandle()->GetDatabase();
+    std::int64_t uid;
+    AnyHandle copy(type, database.GetNextUID(type.id, uid) ? database.Create(type.id) : nullptr);
+    if (copy.IsValid())
+        copy.GetHandle()->SetUID(uid);
+    copy.SetValue(property, value);
+    return copy;
+}
+
+// Listeners have heard of the copy, and may have deleted either.
+void HandOver(Handle& copy, const Handle& owner, const DBUID* relation)
+{
+    if (!owner.IsValid() || owner.GetHandle()->Include(relation, copy.GetHandle()) < 0)
+        copy.Delete();
+    copy.SetModified(0);
+}
+
+void AdoptDrawing(const Handle& owner, const DBUID* relation, const Handle& temporary)
+{
+    SCL::cSharedPtr<iGeomIter> shape;
+    SCL::cSharedPtr<iGeomLayer> layer;
+    temporary.GetHandle()->GetShape(shape.Receive(), layer.Receive());
+    const SYS_String text = GetGeomEngine()->GeometryToText(shape.get(), true, 0, 1.0);
+    if (!AttachedTo<cDrawingGeomMap>(*owner.GetHandle()).texts.insert(text).second)
+        return;
+
+    AnyHandle copy = CopyOf(temporary, "Color");
+    if (copy.IsValid())
+        copy.GetHandle()->SetShape(shape.get(), layer.get(), nullptr);
+    HandOver(copy, owner, relation);
+}
+
+void AdoptObjectReference(const Handle& owner, const DBUID* relation, const Handle& temporary)
+{
+    DVQ_GoObjectReference reference;
+    reference.SetHandle(temporary.GetHandle());
+    // It may have named the owner as its parent, and must not pass for its own like.
+    owner.GetHandle()->Exclude(relation, reference.GetHandle());
+    if (!owner.IsValid() || !reference.IsValid() || RefersTo(*owner.GetHandle(), relation, reference.GetUid()))
+        return;
+
+    AnyHandle copy = CopyOf(temporary, "Uid");
+    HandOver(copy, owner, relation);
+}
+
+} // namespace
+
+bool Adopt(const Handle& current, const TypeFacts& drawingType, DVQ_UID child)
+{
+    const bool isDrawing = child.type == drawingType.code;
+    const TypeFacts& type = isDrawing ? drawingType : SDB_GoObjectReference::Facts;
+    if (child.type != type.code)
+        return false;
+    if (child.id >= 0 || !current.IsValid())
+        return true;
+
+    const AnyHandle owner(current.GetFacts(), current.GetHandle()); // a listener may make another one current
+    AnyHandle temporary(type, owner.GetHandle()->GetDatabase()->GetByUID(type.id, child.id));
+    if (temporary.IsValid())
+        (isDrawing ? AdoptDrawing : AdoptObjectReference)(owner, owner.GetFacts().Child(type.name)->id, temporary);
+    temporary.Delete();
+    return true;
+}
+
+} // namespace sdb

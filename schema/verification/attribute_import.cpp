@@ -1,0 +1,169 @@
+#include "schema/verification/attribute_import.h"
+
+#include "schema/analysis/ElecNet.h"
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoLayer.h"
+#include "schema/board/BeoNet.h"
+#include "schema/board/BeoPin.h"
+#include "schema/board/BeoVia.h"
+#include "schema/common/any_handle.h"
+#include "schema/verification/attribute_definitions.h"
+#include "schema/verification/attribute_items.h"
+
+#include <algorithm>
+#include <charconv>
+#include <optional>
+#include <set>
+#include <string_view>
+#include <vector>
+
+using namespace qor_ns;
+using SDBAIF::iDatabase;
+
+namespace sdb {
+
+namespace {
+
+constexpr int ElectricalNetKind = 4;
+
+// Null where attributes of the kind name no design object.
+const TypeFacts* TypeOfKind(int kind)
+{
+    switch (kind) {
+    case ElectricalNetKind:
+        return &SDB_ElecNet::Facts;
+    case 5:
+        return &SDB_BeoNet::Facts;
+    case 6:
+        return &SDB_BeoComponent::Facts;
+    case 7:
+        return &SDB_BeoPin::Facts;
+    case 9:
+        return &SDB_BeoLayer::Facts;
+    case 21:
+        return &SDB_BeoVia::Facts;
+    default:
+        return nullptr;
+    }
+}
+
+std::optional<std::int64_t> UIDOf(const OptionsItem& item)
+{
+    const SYS_String text = item.GetStringAttribute("uid");
+    const char* const end = text.data() + text.size();
+    std::int64_t uid;
+    const auto [rest, error] = std::from_chars(text.data(), end, uid);
+    return error == std::errc() && rest == end ? std::optional(uid) : std::nullopt;
+}
+
+// Clients know a layer by the name that it had before its stackup put its own in front.
+iDBObject* FindStackedLayer(const iDatabase& database, const SYS_String& name)
+{
+    const DBUID* const type = &SchemaIds::DBUID_Stackup;
+    for (const iDBObject* stackup = database.GetChild(type, 0); stackup; stackup = stackup->GetNextPeer(type))
+        if (iDBObject* layer = database.GetByName(SDB_BeoLayer::Facts.id, (StoredName(*stackup) + "." + name).c_str()))
+            return layer;
+    return nullptr;
+}
+
+// Null for the empty name. Only an object that is made takes the UID.
+iDBObject* FindOrCreateByName(iDatabase& database, const TypeFacts& type, const SYS_String& name,
+                              std::optional<std::int64_t> uid = std::nullopt)
+{
+    if (name.empty())
+        return nullptr;
+    iDBObject* found = database.GetByName(type.id, name.c_str());
+    if (!found && &type == &SDB_BeoLayer::Facts)
+        found = FindStackedLayer(database, name);
+    if (found)
+        return found;
+
+    AnyHandle made(type, database.Create(type.id));
+    made.Assign(*type.Property("Name"), name);
+    if (uid && made.IsValid() && !database.GetByUID(type.id, *uid))
+        made.GetHandle()->SetUID(*uid);
+    return made.GetHandle();
+}
+
+// Afterwards the electrical net holds the listed nets and no others.
+void ImportNets(iDatabase& database, DVQ_ElecNet& electricalNet, OptionsItem& list)
+{
+    std::set<SYS_String> listed;
+    ForEachItem(list, [&](const SYS_String& name, OptionsItem&) { listed.insert(name); });
+
+    std::set<SYS_String> missing = listed;
+    std::vector<DVQ_BeoNet> unlisted;
+    for (DVQ_BeoNet net; electricalNet.GetNextBeoNet(&net);) {
+        if (const SYS_String name = net.GetName(); listed.contains(name))
+            missing.erase(name);
+        else
+            unlisted.push_back(net);
+    }
+
+    for (const SYS_String& name : missing) {
+        DVQ_BeoNet net;
+        net.SetHandle(FindOrCreateByName(database, SDB_BeoNet::Facts, name));
+        electricalNet.IncludeBeoNet(net);
+    }
+    for (DVQ_BeoNet& net : unlisted)
+        electricalNet.ExcludeBeoNet(net);
+}
+
+// What only the item knows of the object that it names: its UID and its nets. Layers have neither.
+void ImportDesignObject(iDatabase& database, const TypeFacts& type, const SYS_String& name, OptionsItem& item)
+{
+    if (&type == &SDB_BeoLayer::Facts)
+        return;
+    iDBObject* const object = FindOrCreateByName(database, type, name, UIDOf(item));
+    if (OptionsItem* nets = object && &type == &SDB_ElecNet::Facts ? item.GetChild("Nets") : nullptr) {
+        DVQ_ElecNet electricalNet;
+        electricalNet.SetHandle(object);
+        ImportNets(database, electricalNet, *nets);
+    }
+}
+
+void LinkAttributeReference(iDatabase& database, const TypeFacts& type, DVQ_GoAttribute& attribute)
+{
+    // It reaches design objects of every type.
+    static const DBUID* const references =
+        std::ranges::find(SDB_GoAttribute::Facts.parents, std::string_view("Reference"), &ParentFacts::getter)
+            ->relation;
+
+    if (iDBObject* named = FindOrCreateByName(database, type, attribute.GetValue()))
+        named->Include(references, attribute.GetHandle());
+    else if (iDBObject* former = attribute.IsValid() ? attribute.GetHandle()->GetParent(references) : nullptr)
+        former->Exclude(references, attribute.GetHandle());
+}
+
+} // namespace
+
+void ImportAttributes(const Handle& current, const Handle& category, const char* text, const TakeItem& take)
+{
+    const AnyHandle owner(current.GetFacts(), current.GetHandle()); // a listener may make another one current
+    if (!owner.IsValid())
+        return;
+    iDatabase& database = *owner.GetHandle()->GetDatabase();
+
+    const bool isRead = ForEachItem(text, [&](const SYS_String& name, OptionsItem& item) {
+        const SYS_String value = item.GetStringAttribute("value");
+        if (take && take(name, value))
+            return;
+        DVQ_GoAttribute attribute = FindAttribute(owner, name);
+        if (!attribute.IsValid())
+            attribute = AddAttribute(owner, name);
+        attribute.SetValue(value);
+
+        const int ownKind = item.ViewAttribute("type") == "ElectricalNet" ? ElectricalNetKind : 0;
+        if (const TypeFacts* type = TypeOfKind(DeclaredKind(category, name).value_or(ownKind)))
+            ImportDesignObject(database, *type, value, item);
+    });
+    if (!isRead)
+        return;
+
+    // An item's own "type" doesn't count here.
+    for (DVQ_GoAttribute& attribute : AttributesOf(owner))
+        if (const TypeFacts* type = TypeOfKind(DeclaredKind(category, attribute.GetName()).value_or(0)))
+            LinkAttributeReference(database, *type, attribute);
+}
+
+} // namespace sdb

@@ -1,0 +1,91 @@
+// The road by which a host gets all of a design again: it receives and completes the board, and loads the file over it.
+
+#include "platform/core/storage_tree.h"
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoNet.h"
+#include "schema/verification/GoHazardRule.h"
+#include "schema/verification/ViolationID.h"
+#include "tests/core/whole/small_board.h"
+#include "tests/core/whole/snapshot.h"
+#include "tests/folder.h"
+#include "tests/schema/verification/findings.h"
+
+#include <memory>
+
+using namespace findings;
+
+namespace {
+
+void ReceiveBoard(Design& design)
+{
+    design.OnStartLoad();
+    for (const Update& update : SmallBoard())
+        design.Receive(update);
+    design.OnEndLoad();
+}
+
+void ReceiveFindings(Design& design)
+{
+    const DVQ_UID rule = Uid<DVQ_GoHazardRule>(1), category = Uid<DVQ_GoHazardType>(1);
+    design.Receive({rule, {Name("Clearance")}});
+    design.Receive({category,
+                    {Name("Too close"), Parent(rule),
+                     Items(Violations::DefinitionsCode, "<Net value='5'/><Pin value='7'/><Layer value='9'/>")}});
+    for (int id = 0; const std::string net : {"D+", "D-", "GND"}) {
+        design.Receive({Uid<DVQ_GoHazardData>(++id),
+                        {Name(("Gap at " + net).c_str()), Parent(category),
+                         Items(Violations::TextCode, "<RuleName value='Clearance'/><Net value='" + net +
+                                                         "'/><Pin value='J1.1'/><Layer value='Top'/>")}});
+    }
+}
+
+// A file doesn't hold whether a rule is a root, nor that an enumeration was never set.
+Snapshot Kept(const Design& design)
+{
+    Snapshot lines = SnapshotOf(design);
+    std::erase_if(lines, [](const std::string& line) {
+        return line.find(": Root ") != line.npos || line.find(": AssignModelBy ") != line.npos;
+    });
+    return lines;
+}
+
+void Review(Design& design, const char* notes)
+{
+    auto finding = design.Get<DVQ_GoHazardData>(1);
+    if (DVQ_ViolationID identity; !identity.GetFirst(&design)) {
+        identity.Create(&design);
+        identity.SetName("Gap 1");
+        identity.IncludeGoHazardData(finding);
+    }
+    finding.SetNotes(notes);
+    design.Get<DVQ_BeoNet>(3).SetNetClassName(notes);
+    design.Get<DVQ_BeoComponent>(1).SetPartName(notes); // the end of a load gives it another one
+}
+
+} // namespace
+
+TEST(WholeDesign, ComesBackWhenTheFileIsLoadedOverTheBoard)
+{
+    for (const bool intoTheSame : {false, true}) {
+        const Folder folder;
+        auto design = std::make_unique<Design>();
+        ReceiveBoard(*design);
+        ReceiveFindings(*design);
+
+        for (const char* notes : {"first", "second"}) {
+            SCOPED_TRACE(std::string(notes) + (intoTheSame ? " time into the same database" : " time into a new one"));
+            Review(*design, notes);
+            const Snapshot before = Kept(*design);
+            qor_ns::SCL::cStorageTree saved, loaded;
+            design->Save(saved.GetRoot(), false);
+            ASSERT_TRUE(saved.Save(folder / "design.xml") && loaded.Load(folder / "design.xml"));
+
+            if (!intoTheSame)
+                design = std::make_unique<Design>();
+            ReceiveBoard(*design);
+            design->Load(loaded.GetRoot());
+            EXPECT_EQ("", Differences(before, Kept(*design)));
+            EXPECT_EQ(notes, design->Get<DVQ_GoHazardData>(1).GetNotes());
+        }
+    }
+}

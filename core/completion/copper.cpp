@@ -9,6 +9,7 @@
 #include "schema/general/Area.h"
 
 #include <algorithm>
+#include <deque>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -80,7 +81,7 @@ public:
         AddAll<DVQ_BeoPlaneData>(database);
     }
 
-    std::vector<NetCopper>& Nets() { return m_nets; }
+    std::deque<NetCopper>& Nets() { return m_nets; }
 
 private:
     template <class Source> void AddAll(const DVQ_Database& database)
@@ -109,7 +110,7 @@ private:
     }
 
     const DVQ_BeoNet m_spareNet;
-    std::vector<NetCopper> m_nets;
+    std::deque<NetCopper> m_nets;
     std::unordered_map<const iDBObject*, std::size_t> m_places;
 };
 

@@ -11,17 +11,17 @@ using std::numbers::pi;
 namespace {
 
 // Adds the corners between the ends of the arc.
-void AddCorners(const Arc& arc, double tolerance, std::vector<Vertex>& corners)
+void AddCorners(const Vertex& from, const Vertex& to, double tolerance, std::vector<Vertex>& corners)
 {
+    const Arc arc(from, to);
     // Nothing is finer than one unit, and nothing coarser than an octagon.
     const double height = std::min(std::max(1.0, tolerance) / arc.Radius(), 1 - std::cos(pi / 8));
     // The same as 2 * acos(1 - height), which loses the height of a very flat arc.
     const double step = 4 * std::asin(std::sqrt(height / 2));
     const double pieces = std::ceil(std::abs(arc.Sweep()) / step - 1e-9);
-    for (double i = 1; i < pieces; ++i) {
-        const SYS_DoublePoint corner = arc.At(i / pieces);
-        corners.push_back({corner.x, corner.y});
-    }
+    arc.Divide(pieces, 1, [&](SYS_DoublePoint spoke) {
+        corners.push_back({to.centreX + spoke.x, to.centreY + spoke.y});
+    });
 }
 
 } // namespace
@@ -36,10 +36,10 @@ SYS_DoublePoint Direction(double angle)
     return directions[std::int64_t(whole) & 3];
 }
 
-Arc::Arc(const Vertex& from, const Vertex& to) : m_centre{to.centreX, to.centreY}
+Arc::Arc(const Vertex& from, const Vertex& to)
 {
-    const SYS_DoublePoint first = {from.x - m_centre.x, from.y - m_centre.y};
-    const SYS_DoublePoint last = {to.x - m_centre.x, to.y - m_centre.y};
+    const SYS_DoublePoint first = {from.x - to.centreX, from.y - to.centreY};
+    const SYS_DoublePoint last = {to.x - to.centreX, to.y - to.centreY};
     m_start = std::atan2(first.y, first.x);
 
     const double turn = to.radius < 0 ? -2 * pi : 2 * pi;
@@ -55,13 +55,6 @@ Arc::Arc(const Vertex& from, const Vertex& to) : m_centre{to.centreX, to.centreY
     const double radius = std::abs(to.radius);
     if (std::abs(m_firstRadius - radius) < ArcRounding && std::abs(m_lastRadius - radius) < ArcRounding)
         m_firstRadius = m_lastRadius = radius;
-}
-
-SYS_DoublePoint Arc::At(double part) const
-{
-    const double angle = m_start + part * m_sweep;
-    const double radius = std::lerp(m_firstRadius, m_lastRadius, part);
-    return {m_centre.x + radius * std::cos(angle), m_centre.y + radius * std::sin(angle)};
 }
 
 bool Arc::Passes(double angle) const
@@ -85,7 +78,7 @@ Figure Straighten(const Figure& figure, double tolerance)
     for (std::size_t side = 0; side < sides; ++side) {
         const Vertex& to = vertices[(side + 1) % vertices.size()];
         if (to.arc)
-            AddCorners(Arc(vertices[side], to), tolerance, straight.vertices);
+            AddCorners(vertices[side], to, tolerance, straight.vertices);
         if (&to != &vertices[0])
             straight.vertices.push_back({to.x, to.y});
     }

@@ -4,6 +4,7 @@
 #include "platform/utility/point.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace qor_ns::SDBAIF {
 
@@ -20,18 +21,32 @@ public:
 
     double Sweep() const { return m_sweep; } // positive when it runs counter-clockwise
     double Radius() const { return std::max(m_firstRadius, m_lastRadius); }
-    // The point after a part of the way, from 0 to 1.
-    SYS_DoublePoint At(double part) const;
+    // Cuts the arc into equal pieces, and calls visit(spoke) with the way from the centre to each cut: the first one so
+    // many pieces after the start, the last one before the end.
+    template <class Visit> void Divide(double pieces, double first, Visit visit) const;
     // Whether it has a point at this angle, from 0 to 2 pi, between its ends.
     bool Passes(double angle) const;
 
 private:
-    SYS_DoublePoint m_centre;
     double m_start; // the angle of the first vertex
     double m_sweep;
     double m_firstRadius;
     double m_lastRadius;
 };
+
+template <class Visit> void Arc::Divide(double pieces, double first, Visit visit) const
+{
+    // Turning a vector step by step is much faster than a sine for each cut.
+    const double step = m_sweep / pieces, angle = m_start + first * step;
+    const SYS_DoublePoint turn = {std::cos(step), std::sin(step)};
+    SYS_DoublePoint unit = {std::cos(angle), std::sin(angle)};
+    const double growth = (m_lastRadius - m_firstRadius) / pieces;
+    for (double cut = first; cut < pieces; ++cut) {
+        const double radius = m_firstRadius + cut * growth;
+        visit(SYS_DoublePoint{radius * unit.x, radius * unit.y});
+        unit = {unit.x * turn.x - unit.y * turn.y, unit.x * turn.y + unit.y * turn.x};
+    }
+}
 
 // The figure with straight pieces in place of its arcs or its circle. All corners lie on the curve, which leaves the
 // pieces by at most the tolerance.

@@ -2,6 +2,7 @@
 
 #include "platform/database/geometry/extents.h"
 
+#include <cmath>
 #include <polyclipping/clipper.hpp>
 #include <span>
 
@@ -10,6 +11,12 @@ namespace qor_ns::SDBAIF {
 // Closed lines in whole units. Outlines run counter-clockwise, holes clockwise.
 using ClipperLib::Path;
 using ClipperLib::Paths;
+
+// Halves go away from zero.
+inline ClipperLib::IntPoint Rounded(double x, double y)
+{
+    return {ClipperLib::cInt(x + std::copysign(0.5, x)), ClipperLib::cInt(y + std::copysign(0.5, y))};
+}
 
 Extents ExtentsOf(const Path& line);
 void Add(Extents& extents, const Path& line);

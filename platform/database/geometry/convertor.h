@@ -46,7 +46,7 @@ private:
     std::size_t m_next = 0;
     bool m_straighten = false;
     double m_tolerance = 100; // 1 µm
-    Figure m_straight; // the current figure without its arcs
+    Figure m_straight;        // the current figure without its arcs
 };
 
 } // namespace qor_ns::SDBAIF

@@ -16,14 +16,6 @@ bool Extents::Tell(double& l, double& b, double& r, double& t) const
     return true;
 }
 
-void Extents::Add(double x, double y, double margin)
-{
-    left = std::min(left, x - margin);
-    bottom = std::min(bottom, y - margin);
-    right = std::max(right, x + margin);
-    top = std::max(top, y + margin);
-}
-
 void Extents::AddArc(const Vertex& from, const Vertex& to, double margin)
 {
     const Arc arc(from, to);

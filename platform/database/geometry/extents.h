@@ -2,6 +2,7 @@
 
 #include "platform/database/geometry/arc.h"
 
+#include <algorithm>
 #include <limits>
 
 namespace qor_ns::SDBAIF {
@@ -24,6 +25,14 @@ struct Extents {
     // A figure whose vertices are told one by one: next(vertex) answers false after the last.
     template <class Next> void Add(const Figure& figure, Next next);
 };
+
+inline void Extents::Add(double x, double y, double margin)
+{
+    left = std::min(left, x - margin);
+    bottom = std::min(bottom, y - margin);
+    right = std::max(right, x + margin);
+    top = std::max(top, y + margin);
+}
 
 template <class Next> void Extents::Add(const Figure& figure, Next next)
 {

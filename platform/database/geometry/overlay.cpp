@@ -11,10 +11,14 @@ namespace qor_ns::SDBAIF {
 
 namespace {
 
+double SizeOf(const Extents& box)
+{
+    return std::max(box.right - box.left, box.top - box.bottom);
+}
+
 double SizeOf(const Ring& ring)
 {
-    const Extents box = ExtentsOf(ring.path);
-    return std::max(box.right - box.left, box.top - box.bottom);
+    return SizeOf(ExtentsOf(ring.path));
 }
 
 double MeanSize(const std::vector<Part>& parts)
@@ -66,9 +70,23 @@ std::vector<LoosePart> Loosen(std::vector<Part> parts, double meanSize)
     return loose;
 }
 
-// Adds boxes along the edges of a line. Long sloping edges are cut, since their boxes would hold half the board.
+// Adds boxes along the edges of a line. Long sloping edges are cut, since their boxes would hold half the board. The
+// short edges of a curve share a box while it stays small.
 void AddEdges(const Path& line, double size, std::uint32_t part, std::vector<Contact>& contacts)
 {
+    const double small = std::min(size / 3, SizeOf(ExtentsOf(line)) / 5);
+    const auto add = [&](const Extents& box) {
+        if (!contacts.empty() && contacts.back().part == part) {
+            Extents both = contacts.back().box;
+            both.Add(box.left, box.bottom, 0);
+            both.Add(box.right, box.top, 0);
+            if (SizeOf(both) < small) {
+                contacts.back().box = both;
+                return;
+            }
+        }
+        contacts.push_back({box, part});
+    };
     for (std::size_t i = 0; i < line.size(); ++i) {
         const ClipperLib::IntPoint& from = line[i];
         const ClipperLib::IntPoint& to = line[(i + 1) % line.size()];
@@ -78,7 +96,7 @@ void AddEdges(const Path& line, double size, std::uint32_t part, std::vector<Con
             Extents box;
             for (const double way : {piece / pieces, (piece + 1) / pieces})
                 box.Add(std::lerp(from.X, to.X, way), std::lerp(from.Y, to.Y, way), 1);
-            contacts.push_back({box, part});
+            add(box);
         }
     }
 }

@@ -29,8 +29,7 @@ bool DrawnPath::AddArc(double centreX, double centreY, double sweep)
     end.x = centreX + x * turn.x - y * turn.y;
     end.y = centreY + x * turn.y + y * turn.x;
     const double gain = std::abs(Arc(start, end).Sweep()) - std::abs(sweep);
-    // Ends that are too close to be told apart, or that have swapped, would turn next to nothing into a circle, and
-    // back.
+    // Ends that have met or swapped would make a circle of a speck, or a speck of a circle.
     return Add(gain > pi ? Vertex{end.x, end.y} : gain < -pi ? circle : end);
 }
 

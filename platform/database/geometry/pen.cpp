@@ -55,8 +55,7 @@ public:
 private:
     void Add(const Vertex& origin, SYS_DoublePoint direction, double distance)
     {
-        m_path.emplace_back(std::llround(origin.x + distance * direction.x),
-                            std::llround(origin.y + distance * direction.y));
+        m_path.push_back(Rounded(origin.x + distance * direction.x, origin.y + distance * direction.y));
     }
 
     void AddCorner(const Vertex& from, const Vertex& corner, const Vertex& to, bool mayCutShort)
@@ -100,13 +99,11 @@ private:
         const bool left = to.radius >= 0;
         const double margin = left ? m_margin : -m_margin;
         const double edges = std::max(1.0, EdgesOf(std::max(arc.Radius() + margin, 0.0), arc.Sweep()));
-        const auto add = [&](SYS_DoublePoint point, double reach) {
-            const SYS_DoublePoint spoke = {point.x - to.centreX, point.y - to.centreY};
-            Add({to.centreX, to.centreY}, spoke, reach * std::max(1 + margin / std::hypot(spoke.x, spoke.y), 0.0));
-        };
+        const double reach = left ? 1 / std::cos(arc.Sweep() / edges / 2) : 1;
         Add(from, RightOf(from, to, from), m_margin);
-        for (double edge = left ? 0.5 : 0; edge <= edges; ++edge)
-            add(arc.At(edge / edges), left ? 1 / std::cos(arc.Sweep() / edges / 2) : 1);
+        arc.Divide(edges, left ? 0.5 : 0, [&](SYS_DoublePoint spoke) {
+            Add({to.centreX, to.centreY}, spoke, reach * std::max(1 + margin / std::hypot(spoke.x, spoke.y), 0.0));
+        });
         Add(to, RightOf(from, to, to), m_margin);
     }
 

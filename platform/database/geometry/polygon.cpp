@@ -13,11 +13,6 @@ using std::numbers::pi;
 
 namespace {
 
-IntPoint Rounded(double x, double y)
-{
-    return {std::llround(x), std::llround(y)};
-}
-
 bool IsClockwise(const std::vector<Vertex>& line)
 {
     double area = 0; // twice what lies to the left
@@ -77,10 +72,9 @@ Path PolygonOf(const Figure& figure)
         const bool outwards = (arc.Sweep() < 0) == clockwise;
         const bool beyond = outwards != figure.hole;
         const double reach = beyond ? 1 / std::cos(arc.Sweep() / edges / 2) : 1;
-        for (double edge = beyond ? 0.5 : 1; edge < edges; ++edge) {
-            const SYS_DoublePoint point = arc.At(edge / edges);
-            corners.push_back(Rounded(std::lerp(to.centreX, point.x, reach), std::lerp(to.centreY, point.y, reach)));
-        }
+        arc.Divide(edges, beyond ? 0.5 : 1, [&](SYS_DoublePoint spoke) {
+            corners.push_back(Rounded(to.centreX + reach * spoke.x, to.centreY + reach * spoke.y));
+        });
         ends.resize(corners.size());
     }
 

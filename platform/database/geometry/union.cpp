@@ -89,10 +89,10 @@ void AddFigures(std::vector<Part>& parts, Geometry figures)
             parts.push_back({std::move(piece)});
 }
 
-std::vector<Part> PartsOf(const Geometry& shape)
+std::vector<Part> PartsOf(Geometry shape)
 {
     std::vector<Part> parts;
-    for (Geometry& figures : Parts(shape))
+    for (Geometry& figures : Parts(std::move(shape)))
         AddFigures(parts, std::move(figures));
     return parts;
 }
@@ -112,24 +112,24 @@ void Add(Geometry& geometry, Piece& piece)
 
 } // namespace
 
-std::vector<Geometry> Unite(const std::vector<Geometry>& shapes)
+std::vector<Geometry> Unite(std::vector<Geometry> shapes)
 {
     std::vector<Part> parts;
-    for (const Geometry& shape : shapes)
-        std::ranges::move(PartsOf(shape), std::back_inserter(parts));
+    for (Geometry& shape : shapes)
+        std::ranges::move(PartsOf(std::move(shape)), std::back_inserter(parts));
     std::vector<Geometry> pieces;
     for (Piece& piece : Overlay(std::move(parts)))
         Add(pieces.emplace_back(), piece);
     return pieces;
 }
 
-Geometry Subtract(const Geometry& shape, const std::vector<Geometry>& cutters)
+Geometry Subtract(const Geometry& shape, std::vector<Geometry> cutters)
 {
     std::vector<Part> parts;
     for (Piece& piece : Overlay(PartsOf(shape)))
         parts.push_back({std::move(piece)});
-    for (const Geometry& cutter : cutters)
-        for (Part& part : PartsOf(cutter)) {
+    for (Geometry& cutter : cutters)
+        for (Part& part : PartsOf(std::move(cutter))) {
             part.taken = true;
             for (Ring& ring : part.rings)
                 ClipperLib::ReversePath(ring.path);

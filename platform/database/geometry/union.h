@@ -10,9 +10,9 @@ namespace qor_ns::SDBAIF {
 // A line covers what a round pen of its width draws, and a filled figure grows by half of its width. A closed line
 // without a width is the border of an area. Outlines and holes that meet no others keep their arcs; elsewhere these
 // become straight pieces, which leave them by at most 1 µm.
-std::vector<Geometry> Unite(const std::vector<Geometry>& shapes);
+std::vector<Geometry> Unite(std::vector<Geometry> shapes);
 
 // What the cutters leave of the shape: outlines, each followed by its holes.
-Geometry Subtract(const Geometry& shape, const std::vector<Geometry>& cutters);
+Geometry Subtract(const Geometry& shape, std::vector<Geometry> cutters);
 
 } // namespace qor_ns::SDBAIF

@@ -14,7 +14,7 @@
 namespace qor_ns {
 
 // Finds one among millions of things by the name that `NameOf` answers for it. It keeps only hashes, side by side: a
-// standard map would copy the names, and wait for the memory three times as often.
+// standard map would copy the names, and follow several pointers in each search.
 template <class T, auto NameOf> class NameIndex {
 public:
     std::size_t Count() const { return m_count; }

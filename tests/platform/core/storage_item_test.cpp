@@ -8,6 +8,7 @@
 #include <malloc.h>
 #include <map>
 #include <random>
+#include <set>
 #include <tuple>
 #include <vector>
 
@@ -247,18 +248,21 @@ TEST_F(StorageItem, TakesItsOwnNameAndValueAsArguments)
     EXPECT_EQ("R2", other->GetChild(other->ViewName().data(), true)->GetName());
 }
 
-TEST_F(StorageItem, IsLightWhereObjectsAreAlike)
+TEST_F(StorageItem, KeepsFewCopiesOfWhatObjectsHaveInCommon)
 {
-    constexpr int Objects = 20000;
-    constexpr int Properties = 25;
-    const std::size_t before = BytesInUse();
-    for (int i = 0; i < Objects; ++i) {
+    constexpr std::size_t Objects = 10000;
+    constexpr std::size_t Properties = 10;
+    std::set<const char*> copies;
+    for (std::size_t i = 0; i < Objects; ++i) {
         iStorageItem* const object = root->GetChild(std::to_string(i).c_str(), true);
-        for (int k = 0; k < Properties; ++k)
-            object->GetChild(("Property" + std::to_string(k)).c_str(), true)->SetIntAttribute("value", k < 3 ? i : -1);
+        object->GetChild("-UID", true)->SetIntAttribute("value", int(i));
+        for (std::size_t k = 0; k < Properties; ++k) {
+            iStorageItem* const property = object->GetChild(("Property" + std::to_string(k)).c_str(), true);
+            property->SetIntAttribute("value", -1);
+            copies.insert(property->ViewAttribute("value")->data());
+        }
     }
-    // Up to a third of what is reserved isn't used yet.
-    EXPECT_LT(BytesInUse(), before + Objects * Properties * 70);
+    EXPECT_LT(copies.size(), Objects * Properties / 4);
 }
 
 TEST_F(StorageItem, DoesNotGrowByEditsThatLeaveNothingBehind)

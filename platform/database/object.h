@@ -134,7 +134,7 @@ protected:
 struct RelationFacts {
     const DBUID* parentType = nullptr;
     bool shared = false;     // a child stands under each parent that includes it
-    bool owned = false;      // children without a UID are deleted with their parent
+    bool owned = false;      // children that no client gave a UID are deleted with their parent
     bool positioned = false; // filled by position, with gaps
     // Relations of one kind and child type that share one parent and one set of flags. The first one's record reaches a
     // parent of any type, every other record only a parent of its own type.

@@ -6,6 +6,7 @@
 #include "schema/board/BeoLayer.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoPlacementOutline.h"
+#include "schema/common/children.h"
 #include "schema/models/CompGeometryGroup.h"
 #include "schema/models/CompPlacementOutline.h"
 
@@ -42,8 +43,7 @@ void GatherOutline(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_D
     DVQ_CompPlacementOutline outline;
     if (!component.GetCompPlacementOutline(&outline)) {
         outline.Create(&database);
-        if (!component.SetCompPlacementOutline(outline)) // a listener has deleted the component
-            outline.Delete();
+        IncludeOrDelete(component, SchemaIds::DBUID_BeoComponent_CompPlacementOutline, outline);
     }
     outline.SetGeometry(shapes.get(), layer, nullptr);
 }
@@ -72,18 +72,15 @@ void ReplaceGroups(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_D
     DVQ_BeoCell cell;
     if (!component.GetBeoCell(&cell))
         return;
-    // The walk starts over after each deletion, and steps past a group whose own deletion has led here.
-    for (DVQ_CompGeometryGroup old; component.GetNextCompGeometryGroup(&old);)
-        old.GetHandle()->Delete();
+    const SDBAIF::DBUID& groups = SchemaIds::DBUID_BeoComponent_CompGeometryGroup;
+    for (auto& old : sdb::ChildrenOf<DVQ_CompGeometryGroup>(component, groups))
+        old.Delete();
     for (const auto& [name, shapes] : PlacedOutlines(cell, component, database)) {
         DVQ_CompGeometryGroup group;
         group.Create(&database);
         group.SetName(name);
-        component.IncludeCompGeometryGroup(group);
-        if (component.IsCompGeometryGroupIncluded(group))
-            group.SetGeometry(shapes.get(), layer, nullptr);
-        else // a listener has deleted the component
-            group.Delete();
+        IncludeOrDelete(component, groups, group);
+        group.SetGeometry(shapes.get(), layer, nullptr);
     }
 }
 

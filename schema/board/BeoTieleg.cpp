@@ -3,6 +3,7 @@
 #include "core/exchange_database.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoTrace.h"
+#include "schema/common/children.h"
 
 namespace {
 
@@ -21,8 +22,7 @@ DVQ_BeoTrace MakeOwnTrace(DVQ_BeoTieleg& leg, const SDB_Database* database)
     DVQ_BeoTrace trace;
     trace.Create(database);
     trace.SetTieLeg(1);
-    if (!leg.SetBeoTrace(trace)) // a listener has deleted the tie leg
-        trace.Delete();
+    IncludeOrDelete(leg, SchemaIds::DBUID_BeoTieleg_BeoTrace, trace);
     if (DVQ_BeoNet net; leg.GetBeoNet(&net))
         net.IncludeBeoTrace(trace);
     return trace;

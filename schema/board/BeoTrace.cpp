@@ -10,6 +10,7 @@
 #include "schema/board/BeoLayer.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoTieleg.h"
+#include "schema/common/children.h"
 
 #include <cmath>
 #include <numbers>
@@ -81,13 +82,6 @@ Shape OutlineOf(iGeomEngine* engine, const Shape& stroke)
     return outline;
 }
 
-// A listener may have deleted the parent since the child was made for it. The child then follows.
-void Adopt(const sdb::Handle& parent, const DBUID& relation, sdb::Handle& child)
-{
-    if (!parent.IsValid() || parent.GetHandle()->Include(&relation, child.GetHandle()) < 0)
-        child.Delete();
-}
-
 template <class T> void SetEnds(T& object, SYS_DoublePoint start, SYS_DoublePoint end)
 {
     object.SetEnd(start.GetSysPoint(), 0);
@@ -104,16 +98,6 @@ void HandPathsTo(DVQ_BeoTieleg& leg, const DVQ_BeoTrace& trace)
     }
 }
 
-// Their outlines, paths and trace records go with them.
-void DeleteOriginalPathsOf(const DVQ_BeoTrace& trace)
-{
-    std::vector<DVQ_OriginalPath> originals;
-    for (DVQ_OriginalPath original; trace.GetNextOriginalPath(&original);)
-        originals.push_back(original);
-    for (DVQ_OriginalPath& original : originals)
-        original.Delete();
-}
-
 } // namespace
 
 struct DVQ_BeoTrace::tSeg : Step {
@@ -125,7 +109,8 @@ void DVQ_BeoTrace::OnAddGeometry(DVQ_Geometry* geometry, DVQ_Database* database)
     if (!geometry || !database)
         return;
     const std::uint64_t layerNumber = database->GetPhysicalLayerNumber(geometry->GetLayer());
-    DeleteOriginalPathsOf(*this);
+    for (auto& original : sdb::ChildrenOf<DVQ_OriginalPath>(*this, SchemaIds::DBUID_BeoTrace_OriginalPath))
+        original.Delete(); // with its outline, its paths and what those have
     if (std::int64_t(layerNumber) < 1)
         return;
 
@@ -150,12 +135,12 @@ void DVQ_BeoTrace::AddGeometryInternal(const tSeg& segment, std::uint64_t layerN
     DVQ_OriginalPath original;
     original.Create(database);
     original.SetGeometry(stroke.get(), geomLayer, nullptr);
-    Adopt(*this, SchemaIds::DBUID_BeoTrace_OriginalPath, original);
+    IncludeOrDelete(*this, SchemaIds::DBUID_BeoTrace_OriginalPath, original);
     net.IncludeOriginalPath(original);
 
     DVQ_OriginalPathOutline outline;
     outline.Create(database);
-    Adopt(original, SchemaIds::DBUID_OriginalPath_OriginalPathOutline, outline);
+    IncludeOrDelete(original, SchemaIds::DBUID_OriginalPath_OriginalPathOutline, outline);
     outline.SetGeometry(OutlineOf(engine, stroke).get(), geomLayer, nullptr);
 
     layer.IncludeOriginalPath(original);
@@ -179,7 +164,7 @@ void DVQ_BeoTrace::CreatePaths(DVQ_OriginalPath& original, iGeomEngine* engine, 
 
     DVQ_Path path;
     path.Create(database);
-    Adopt(original, SchemaIds::DBUID_OriginalPath_Path, path);
+    IncludeOrDelete(original, SchemaIds::DBUID_OriginalPath_Path, path);
     path.SetWidth(width);
     path.SetTieLeg(IsTieLeg());
     path.SetArcApproximation(isArcApproximation);
@@ -188,14 +173,14 @@ void DVQ_BeoTrace::CreatePaths(DVQ_OriginalPath& original, iGeomEngine* engine, 
     DVQ_PathOutline outline;
     outline.Create(database);
     outline.SetGeometry(OutlineOf(engine, stroke).get(), geomLayer, nullptr);
-    Adopt(path, SchemaIds::DBUID_Path_PathOutline, outline);
+    IncludeOrDelete(path, SchemaIds::DBUID_Path_PathOutline, outline);
     layer.IncludePath(path);
 
     DVQ_Trace record;
     record.Create(database);
     SetEnds(record, start, end);
     SetEnds(path, start, end);
-    Adopt(path, SchemaIds::DBUID_Path_Trace, record);
+    IncludeOrDelete(path, SchemaIds::DBUID_Path_Trace, record);
     net.IncludePath(path);
 }
 
@@ -221,10 +206,8 @@ int DVQ_BeoTrace::DVQLoader::OnAddParentRelation(DVQ_UID parent)
 
 int DVQ_BeoTrace::DVQLoader::OnAddGeometry(DVQ_Geometry* geometry)
 {
-    // A listener may make another trace the current one while the paths are made.
-    DVQ_BeoTrace trace = Current();
-    if (!trace.IsValid())
+    if (!Current().IsValid())
         return Refused;
-    trace.OnAddGeometry(geometry, &Exchange());
+    Current().OnAddGeometry(geometry, &Exchange());
     return Accepted;
 }

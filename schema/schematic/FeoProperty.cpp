@@ -4,6 +4,7 @@
 
 #include "core/database.h"
 #include "schema/common/any_handle.h"
+#include "schema/common/children.h"
 #include "schema/general/GoAttribute.h"
 #include "schema/schematic/FeoBus.h"
 #include "schema/schematic/FeoNet.h"
@@ -40,14 +41,9 @@ AnyHandle FindOwner(const SDB_Database& database, DVQ_UID uid)
     return {SDB_FeoSheet::Facts, nullptr};
 }
 
-const SDBAIF::DBUID* RelationOf(const Handle& owner, const char* name)
-{
-    return owner.GetFacts().Child(name)->id;
-}
-
 bool Holds(const Handle& owner, const char* relation, const Handle& child)
 {
-    return owner.IsValid() && owner.GetHandle()->IsIncluded(RelationOf(owner, relation), child.GetHandle());
+    return owner.IsValid() && owner.GetHandle()->IsIncluded(&RelationOf(owner, relation), child.GetHandle());
 }
 
 DVQ_GoAttribute FindMirror(const DVQ_FeoProperty& property, const Handle& owner)
@@ -71,7 +67,7 @@ void AddMirror(const DVQ_FeoProperty& property, const DVQ_GoAttribute& mirror)
 // Storage doesn't say whose mirror an attribute is. Of those that may be the property's, one with its value is best.
 void TakeLoadedMirror(const DVQ_FeoProperty& property, const Handle& owner, const SYS_String& value)
 {
-    const SDBAIF::DBUID* const relation = RelationOf(owner, "GoAttribute");
+    const SDBAIF::DBUID* const relation = &RelationOf(owner, "GoAttribute");
     const SYS_String name = property.GetName();
     DVQ_GoAttribute mirror, candidate;
     for (iDBObject* next = owner.GetHandle()->GetByName(relation, name.c_str()); next;
@@ -97,9 +93,8 @@ DVQ_GoAttribute CreateAttribute(const SDB_Database* database, const DVQ_FeoPrope
     mirror.Create(database);
     mirror.SetValue(property.GetValue());
     mirror.JoinAttributeName(property.GetName());
-    if (owner.IsValid())
-        owner.GetHandle()->Include(RelationOf(owner, "GoAttribute"), mirror.GetHandle());
-    if (property.IsValid() && Holds(owner, "GoAttribute", mirror))
+    IncludeOrDelete(owner, RelationOf(owner, "GoAttribute"), mirror);
+    if (property.IsValid() && mirror.IsValid())
         AddMirror(property, mirror);
     else
         mirror.Delete();
@@ -122,7 +117,7 @@ void DVQ_FeoProperty::DVQLoader::BeginUpdate()
 void DVQ_FeoProperty::DVQLoader::MirrorToOwner()
 {
     m_mirror.Invalidate();
-    const DVQ_FeoProperty property = Current(); // a listener may make another one current
+    const DVQ_FeoProperty& property = Current();
     const AnyHandle owner = FindOwner(*m_database, std::exchange(m_owner, {}));
     if (!property.IsValid() || !owner.IsValid())
         return;
@@ -131,8 +126,7 @@ void DVQ_FeoProperty::DVQLoader::MirrorToOwner()
         mirror.SetValue(property.GetValue());
     else
         mirror = CreateAttribute(m_database, property, owner);
-    if (property.GetHandle() == m_property.GetHandle())
-        m_mirror.SetHandle(mirror.GetHandle());
+    m_mirror.SetHandle(mirror.GetHandle());
 }
 
 int DVQ_FeoProperty::DVQLoader::OnAddObject(DVQ_UID uid)

@@ -114,7 +114,7 @@ int DVQ_GoHazardData::DVQLoader::OnAddObject(DVQ_UID uid)
 
 int DVQ_GoHazardData::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)
 {
-    DVQ_GoHazardData violation = Current(); // a listener may make another one current
+    DVQ_GoHazardData& violation = Current();
     if (const int answer = OwnLoader::OnSetAttributeString(code, value); answer != Accepted)
         return answer;
     if (code == NameCode) {

@@ -2,6 +2,7 @@
 
 #include "core/exchange_database.h"
 #include "schema/commands/enums.h"
+#include "schema/common/children.h"
 #include "schema/verification/GoHazardData.h"
 #include "schema/verification/rule_parameters.h"
 
@@ -82,12 +83,9 @@ DVQ_GoHazardRule MarkGroups(DVQ_GoHazardRule rule)
 // Whoever shows a violation weighs it by the rank of its rule.
 void NotifyViolations(const DVQ_GoHazardRule& rule)
 {
-    std::vector<DVQ_GoHazardData> violations; // first all, since a listener may take some away
-    violations.reserve(std::size_t(rule.GetGoHazardDataCount()));
-    for (DVQ_GoHazardData violation; rule.GetNextGoHazardData(&violation);)
-        violations.push_back(violation);
-    for (const DVQ_GoHazardData& violation : violations)
-        violation.Notify(&SchemaIds::DBUID_GoHazardRule_GoHazardData, SDBAIF::PropertyChanged);
+    const SDBAIF::DBUID& relation = SchemaIds::DBUID_GoHazardRule_GoHazardData;
+    for (const auto& violation : sdb::ChildrenOf<DVQ_GoHazardData>(rule, relation))
+        violation.Notify(&relation, SDBAIF::PropertyChanged);
 }
 
 void ReadValueType(OptionsItem& item, DVQ_RuleParam& parameter)
@@ -207,7 +205,7 @@ int DVQ_GoHazardRule::DVQLoader::OnSetAttributeString(std::int16_t code, const c
 
 int DVQ_GoHazardRule::DVQLoader::OnEndObjectUpdate()
 {
-    DVQ_GoHazardRule rule = Current(); // a listener may make another one current
+    DVQ_GoHazardRule& rule = Current();
     const DVQ_GoHazardRule top = MarkGroups(rule);
     ImportRuleParameters(m_database, rule, rule.GetRuleParameters().c_str());
     rule.SetSdvqClientId(Exchange().GetOtherClientId());

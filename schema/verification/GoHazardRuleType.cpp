@@ -28,7 +28,6 @@ int DVQ_GoHazardRuleType::GetRuleParamByName(DVQ_RuleParam* parameter, const cha
 
 int DVQ_GoHazardRuleType::DVQLoader::OnEndObjectUpdate()
 {
-    const DVQ_GoHazardRuleType type = Current(); // a listener may make another one current
-    ImportRuleParametersTemplate(m_database, type, type.GetRuleParametersTemplate().c_str());
+    ImportRuleParametersTemplate(m_database, Current(), Current().GetRuleParametersTemplate().c_str());
     return OwnLoader::OnEndObjectUpdate();
 }

@@ -1,6 +1,7 @@
 #include "schema/verification/adoption.h"
 
 #include "schema/common/any_handle.h"
+#include "schema/common/children.h"
 #include "schema/general/GoObjectReference.h"
 
 #include <map>
@@ -100,11 +101,9 @@ AnyHandle CopyOf(const Handle& temporary, const char* propertyName)
     return copy;
 }
 
-// Listeners have heard of the copy, and may have deleted either.
 void HandOver(Handle& copy, const Handle& owner, const DBUID* relation)
 {
-    if (!owner.IsValid() || owner.GetHandle()->Include(relation, copy.GetHandle()) < 0)
-        copy.Delete();
+    IncludeOrDelete(owner, *relation, copy);
     copy.SetModified(0);
 }
 
@@ -138,19 +137,18 @@ void AdoptObjectReference(const Handle& owner, const DBUID* relation, const Hand
 
 } // namespace
 
-bool Adopt(const Handle& current, const TypeFacts& drawingType, DVQ_UID child)
+bool Adopt(const Handle& owner, const TypeFacts& drawingType, DVQ_UID child)
 {
     const bool isDrawing = child.type == drawingType.code;
     const TypeFacts& type = isDrawing ? drawingType : SDB_GoObjectReference::Facts;
     if (child.type != type.code)
         return false;
-    if (child.id >= 0 || !current.IsValid())
+    if (child.id >= 0 || !owner.IsValid())
         return true;
 
-    const AnyHandle owner(current.GetFacts(), current.GetHandle()); // a listener may make another one current
     AnyHandle temporary(type, owner.GetHandle()->GetDatabase()->GetByUID(type.id, child.id));
     if (temporary.IsValid())
-        (isDrawing ? AdoptDrawing : AdoptObjectReference)(owner, owner.GetFacts().Child(type.name)->id, temporary);
+        (isDrawing ? AdoptDrawing : AdoptObjectReference)(owner, &RelationOf(owner, type.name), temporary);
     temporary.Delete();
     return true;
 }

@@ -1,7 +1,6 @@
 #include "schema/verification/attribute_definitions.h"
 
 #include "platform/core/number.h"
-#include "schema/common/any_handle.h"
 #include "schema/general/AttributeName.h"
 #include "schema/verification/attribute_items.h"
 
@@ -52,9 +51,8 @@ std::optional<int> DeclaredKind(const Handle& category, const SYS_String& name)
     return definition.IsValid() ? std::optional(NumberIn<int>(definition.GetValue()) & KindBits) : std::nullopt;
 }
 
-void ImportDefinitions(const Handle& current, const char* text)
+void ImportDefinitions(const Handle& category, const char* text)
 {
-    const AnyHandle category(current.GetFacts(), current.GetHandle()); // a listener may make another one current
     ForEachItem(text, [&](const SYS_String& name, OptionsItem& item) {
         DVQ_GoAttribute definition = DefinitionForItem(category, name);
         if (!definition.IsValid())

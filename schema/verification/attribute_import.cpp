@@ -7,6 +7,7 @@
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoVia.h"
 #include "schema/common/any_handle.h"
+#include "schema/common/children.h"
 #include "schema/verification/attribute_definitions.h"
 #include "schema/verification/attribute_items.h"
 
@@ -137,9 +138,8 @@ void LinkAttributeReference(iDatabase& database, const TypeFacts& type, DVQ_GoAt
 
 } // namespace
 
-void ImportAttributes(const Handle& current, const Handle& category, const char* text, const TakeItem& take)
+void ImportAttributes(const Handle& owner, const Handle& category, const char* text, const TakeItem& take)
 {
-    const AnyHandle owner(current.GetFacts(), current.GetHandle()); // a listener may make another one current
     if (!owner.IsValid())
         return;
     iDatabase& database = *owner.GetHandle()->GetDatabase();
@@ -161,7 +161,7 @@ void ImportAttributes(const Handle& current, const Handle& category, const char*
         return;
 
     // An item's own "type" doesn't count here.
-    for (DVQ_GoAttribute& attribute : AttributesOf(owner))
+    for (DVQ_GoAttribute& attribute : ChildrenOf<DVQ_GoAttribute>(owner, *AttributeRelation(owner)))
         if (const TypeFacts* type = TypeOfKind(DeclaredKind(category, attribute.GetName()).value_or(0)))
             LinkAttributeReference(database, *type, attribute);
 }

@@ -1,5 +1,7 @@
 #include "schema/verification/attribute_items.h"
 
+#include "schema/common/children.h"
+
 using namespace qor_ns;
 
 namespace sdb {
@@ -22,19 +24,7 @@ bool ForEachItem(const char* text, const VisitItem& visit)
 
 const DBUID* AttributeRelation(const Handle& owner)
 {
-    return owner.GetFacts().Child("GoAttribute")->id;
-}
-
-std::vector<DVQ_GoAttribute> AttributesOf(const Handle& owner)
-{
-    std::vector<DVQ_GoAttribute> attributes;
-    if (!owner.IsValid())
-        return attributes;
-    const DBUID* const relation = AttributeRelation(owner);
-    attributes.reserve(std::size_t(owner.GetHandle()->GetCount(relation)));
-    for (iDBObject* child = owner.GetHandle()->GetChild(relation, 0); child; child = child->GetNextPeer(relation))
-        attributes.emplace_back().SetHandle(child);
-    return attributes;
+    return &RelationOf(owner, "GoAttribute");
 }
 
 DVQ_GoAttribute FindAttribute(const Handle& owner, const SYS_String& name)
@@ -52,9 +42,7 @@ DVQ_GoAttribute AddAttribute(const Handle& owner, const SYS_String& name)
         return attribute;
     attribute.SetHandle(owner.GetHandle()->GetDatabase()->Create(attribute.GetTypeId()));
     attribute.SetName(name);
-    // A listener may have deleted the owner by now.
-    if (!owner.IsValid() || owner.GetHandle()->Include(AttributeRelation(owner), attribute.GetHandle()) < 0)
-        attribute.Delete();
+    IncludeOrDelete(owner, *AttributeRelation(owner), attribute);
     return attribute;
 }
 

@@ -4,7 +4,6 @@
 #include "schema/general/GoAttribute.h"
 
 #include <functional>
-#include <vector>
 
 // The texts of violations, results and their categories are lists of items, each of which stands for an attribute.
 namespace sdb {
@@ -18,7 +17,6 @@ bool ForEachItem(const char* text, const VisitItem& visit);
 
 // Of an owner of any type that has attributes.
 const DBUID* AttributeRelation(const Handle& owner);
-std::vector<DVQ_GoAttribute> AttributesOf(const Handle& owner);
 DVQ_GoAttribute FindAttribute(const Handle& owner, const SYS_String& name);
 // Empty when the owner is gone.
 DVQ_GoAttribute AddAttribute(const Handle& owner, const SYS_String& name);

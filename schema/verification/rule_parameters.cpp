@@ -1,5 +1,7 @@
 #include "schema/verification/rule_parameters.h"
 
+#include "schema/common/children.h"
+
 #include <unordered_map>
 #include <vector>
 
@@ -9,19 +11,9 @@ namespace sdb {
 
 namespace {
 
-const DBUID* ParameterRelation(const Handle& owner)
-{
-    return owner.GetFacts().Child("RuleParam")->id;
-}
-
 std::vector<DVQ_RuleParam> ParametersOf(const Handle& owner)
 {
-    std::vector<DVQ_RuleParam> parameters;
-    const DBUID* const relation = ParameterRelation(owner);
-    iDBObject* child = owner.IsValid() ? owner.GetHandle()->GetChild(relation, 0) : nullptr;
-    for (; child; child = child->GetNextPeer(relation))
-        parameters.emplace_back().SetHandle(child);
-    return parameters;
+    return ChildrenOf<DVQ_RuleParam>(owner, RelationOf(owner, "RuleParam"));
 }
 
 // Empty when a listener has deleted the owner.
@@ -30,8 +22,7 @@ DVQ_RuleParam AddParameter(const SDB_Database* database, const Handle& owner, co
     DVQ_RuleParam parameter;
     parameter.Create(database);
     parameter.SetParamName(name);
-    if (!owner.IsValid() || owner.GetHandle()->Include(ParameterRelation(owner), parameter.GetHandle()) < 0)
-        parameter.Delete();
+    IncludeOrDelete(owner, RelationOf(owner, "RuleParam"), parameter);
     return parameter;
 }
 

@@ -50,18 +50,4 @@ std::string recordName(const Relation& relation)
     return relation.parent->name + "_" + relation.name;
 }
 
-std::vector<Node> nodes(const Type& type)
-{
-    std::vector<Node> nodes;
-    if (type.isNamed())
-        nodes.push_back({"Type"});
-    for (const Property& property : type.properties)
-        if (property.hasNode)
-            nodes.push_back({property.name, &property});
-    for (const Relation& relation : type.children)
-        if (relation.isCounted())
-            nodes.push_back({relation.name + "Count", nullptr, &relation});
-    return nodes;
-}
-
 } // namespace generator

@@ -19,13 +19,4 @@ std::vector<Record> records(const Model& model);
 
 std::string recordName(const Relation& relation);
 
-// A property node of a type. The node Type has neither a property nor a relation.
-struct Node {
-    std::string name;
-    const Property* property = nullptr;
-    const Relation* counted = nullptr;
-};
-
-std::vector<Node> nodes(const Type& type);
-
 } // namespace generator

@@ -173,19 +173,3 @@ TEST(Parents, AreStoredByTheNameOfTheirItem)
         EXPECT_EQ(expected, found) << type;
     }
 }
-
-TEST(Nodes, FollowTheRecordsOfWhatCanBeShown)
-{
-    const std::map<std::string, std::string> expected = {
-        {"GoAttribute", "Type ValueType Name Value Selected Highlighted"},
-        {"BeoDiffPair", "Type DelayTolerance Name Selected Highlighted BeoNetCount"},
-        {"BeoPad", "Negative Selected Highlighted"},
-        {"PinPair", "Type Name PinPairType Selected Highlighted ProducedObjectCount"},
-    };
-    for (const auto& [type, names] : expected) {
-        std::string found;
-        for (const Node& node : nodes(*design().type(type)))
-            found += (found.empty() ? "" : " ") + node.name;
-        EXPECT_EQ(names, found) << type;
-    }
-}

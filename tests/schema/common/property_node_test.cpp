@@ -69,6 +69,14 @@ TEST_F(PropertyNodes, HangUnderTheirTypeInTheOrderOfTheSchema)
         "BeoTeardropCount GoAttributeCount AttributeReferenceCount ObjectListCount BeoDimensionCount "
         "BeoHoleInstanceCount ",
         Names(SDB_BeoPin::GetPropList()));
+    const std::pair<const sdb::DBUID&, const char*> others[] = {
+        {SchemaIds::DBUID_GoAttribute, "Type ValueType Name Value Selected Highlighted "},
+        {SchemaIds::DBUID_BeoDiffPair, "Type DelayTolerance Name Selected Highlighted BeoNetCount "},
+        {SchemaIds::DBUID_BeoPad, "Negative Selected Highlighted "},
+        {SchemaIds::DBUID_PinPair, "Type Name PinPairType Selected Highlighted ProducedObjectCount "},
+    };
+    for (const auto& [type, names] : others)
+        EXPECT_EQ(names, Names(design.GetPropList(&type))) << type.key;
     EXPECT_EQ("", SDB_BeoPin::GetPropList()->GetName());
     EXPECT_EQ(SDB_Database::DBUID_BeoPin.id, Node(SDB_BeoPin::GetPropList(), "Name").GetTypeId());
 }

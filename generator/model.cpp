@@ -20,11 +20,6 @@ bool Relation::findsByName() const
     return form == Form::Plain && children.front()->isNamed();
 }
 
-const Type* Relation::knownChild() const
-{
-    return children.size() == 1 && (hasGetter || link) ? children.front() : nullptr;
-}
-
 const Property* Type::property(std::string_view name) const
 {
     return find(properties, name);

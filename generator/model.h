@@ -71,7 +71,6 @@ struct Relation {
     const Type* link = nullptr;
     bool shared = false;
     bool owned = false;
-    bool hasGetter = false;               // the child type reads its parent in this relation
     const Relation* joinedWith = nullptr; // the first of the relations that a getter for any type reads as one
     std::string then;                     // what the child does once the exchange has put it here
 
@@ -81,8 +80,6 @@ struct Relation {
     bool findsByName() const;
     // The second end of a link between objects of one type has no operations.
     bool hasOperations() const { return form != Form::SecondEnd || parent != children.front(); }
-    // What a query for the relation's child type answers: null unless that type knows the relation too.
-    const Type* knownChild() const;
     // Whether it is the type's end of a link that another type states.
     bool isSecondEndOf(const Type& type) const { return form == Form::SecondEnd && parent == &type; }
 };

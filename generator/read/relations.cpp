@@ -81,10 +81,8 @@ const Relation& findRelation(Draft& draft, const Line& line, const Type& child, 
             if (end->parent == &parent && (isMeant(*end) || line.value("relation").empty()))
                 return *end;
     for (Relation& relation : parent.children)
-        if (isMeant(relation) && relation.holds(child)) {
-            relation.hasGetter = true;
+        if (isMeant(relation) && relation.holds(child))
             return relation;
-        }
     line.refuse("no relation '" + name + "' holds '" + child.name + "'");
 }
 

@@ -3,6 +3,7 @@
 #include "schema/common/facts.h"
 
 #include <gtest/gtest.h>
+#include <map>
 
 using namespace qor_ns;
 using SDBAIF::DBUID;
@@ -73,6 +74,9 @@ TEST_F(SchemaQueries, KnowBothEndsOfARelation)
         {"ObjectList\nReference", "ObjectList", "GoHazardRule"},
         {"NetDiffPair\nNet", "NetDiffPair", "PhysicalNet"},
         {"AssemblyVariant\nChildVariant", "AssemblyVariant", "AssemblyVariant"},
+        {"GoHazardRule\nGoAttribute", "GoHazardRule", "GoAttribute"},
+        {"BeoTestPoint\nBeoPadInstance", "BeoTestPoint", "BeoPadInstance"},
+        {"Filter\nObjectList", "Filter", "ObjectList"},
         // Through links, from the first end.
         {"BeoDiffPair\nPhysicalNet", "BeoDiffPair", "PhysicalNet"},
         {"ElectricalNet\nCoupledNet", "ElectricalNet", "ElectricalNet"},
@@ -80,6 +84,7 @@ TEST_F(SchemaQueries, KnowBothEndsOfARelation)
         {"ElecNet\nParentCoupledNet\nR", "none", "none"},
         // The children don't know their parent.
         {"BeoLayer\nGoAttribute", "BeoLayer", "none"},
+        {"ObjectList\nObjectList", "ObjectList", "none"},
         {"CompPinDevice\nImpl", "CompPinDevice", "none"},
         {"BeoPin", "none", "none"},
         {"BeoPin\nName", "none", "none"},
@@ -89,12 +94,26 @@ TEST_F(SchemaQueries, KnowBothEndsOfARelation)
         EXPECT_STREQ(parent, Key(database.GetRelationshipParentID(ID(relation)))) << relation;
         EXPECT_STREQ(child, Key(database.GetRelationshipChildID(ID(relation)))) << relation;
     }
+}
 
-    int parents = 0, children = 0;
+TEST_F(SchemaQueries, KnowTheChildrenSaveForSomeOfAnyParent)
+{
+    int relations = 0;
+    std::map<std::string, int> unknown;
     for (const DBUID* const* id = SDB_Database::s_DBUID; *id; ++id) {
-        parents += database.GetRelationshipParentID(*id) != nullptr;
-        children += database.GetRelationshipChildID(*id) != nullptr;
+        const bool isRelation = database.GetRelationshipParentID(*id);
+        const std::string key = (*id)->key;
+        relations += isRelation;
+        if (isRelation != bool(database.GetRelationshipChildID(*id)))
+            ++unknown[key.substr(key.find('\n') + 1)];
     }
-    EXPECT_EQ(472, parents);
-    EXPECT_EQ(390, children);
+    const std::map<std::string, int> expected = {{"GoAttribute", 31},
+                                                 {"ObjectList", 21},
+                                                 {"AttributeReference", 20},
+                                                 {"BeoPadInstance", 4},
+                                                 {"ProducedObject", 3},
+                                                 {"DiffPairSource", 2},
+                                                 {"Impl", 1}};
+    EXPECT_EQ(472, relations);
+    EXPECT_EQ(expected, unknown);
 }

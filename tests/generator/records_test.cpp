@@ -76,8 +76,7 @@ TEST(Records, OfATypeAreItsPropertiesCountsAndRelations)
     EXPECT_EQ(groups, found);
 }
 
-// The child type is empty where it doesn't know the relation. The records of the joined relations are read as the
-// first of them.
+// The child type is empty where there are several. The records of the joined relations are read as the first of them.
 TEST(Relations, KnowTheirTypesAndTheirPeers)
 {
     struct Case {
@@ -92,18 +91,18 @@ TEST(Relations, KnowTheirTypesAndTheirPeers)
         {"ElecNet_CoupledNet", "ElecNet", "ElecNet", ""},
         {"ObjectList_Item", "ObjectList", "ObjectListNode", ""},
         {"CompPinDevice_Impl", "CompPinDevice", "", ""},
-        {"BeoPin_GoAttribute", "BeoPin", "", "BeoLayer_GoAttribute"},
+        {"BeoPin_GoAttribute", "BeoPin", "GoAttribute", "BeoLayer_GoAttribute"},
         {"GoHazardRule_GoAttribute", "GoHazardRule", "GoAttribute", "BeoLayer_GoAttribute"},
         {"AttributeName_GoAttribute", "AttributeName", "GoAttribute", ""},
-        {"Trace_AttributeReference", "Trace", "", "BeoLayer_AttributeReference"},
+        {"Trace_AttributeReference", "Trace", "GoAttribute", "BeoLayer_AttributeReference"},
         {"BeoTestPoint_BeoPadInstance", "BeoTestPoint", "BeoPadInstance", "BeoFiducial_BeoPadInstance"},
-        {"ObjectList_ObjectList", "ObjectList", "", "BeoLayer_ObjectList"},
+        {"ObjectList_ObjectList", "ObjectList", "ObjectListNode", "BeoLayer_ObjectList"},
         {"Filter_ObjectList", "Filter", "ObjectList", ""},
     };
     for (const auto& [record, parent, child, joinedWith] : cases) {
         const Relation& found = relation(record);
         EXPECT_EQ(parent, found.parent->name) << record;
-        EXPECT_EQ(child, found.knownChild() ? found.knownChild()->name : "") << record;
+        EXPECT_EQ(child, found.children.size() == 1 ? found.children.front()->name : "") << record;
         EXPECT_EQ(joinedWith, found.joinedWith ? recordName(*found.joinedWith) : "") << record;
     }
 }
@@ -130,28 +129,6 @@ TEST(Relations, HaveTheOperationsOfTheirForm)
         EXPECT_EQ(expected.findsByName, found.findsByName()) << expected.record;
         EXPECT_EQ(expected.hasOperations, found.hasOperations()) << expected.record;
     }
-}
-
-TEST(Relations, AreKnownToTheirChildTypesSaveForSomeOfAnyParent)
-{
-    int rows = 0;
-    std::map<std::string, int> unknown;
-    for (const Record& record : records(design())) {
-        if (!record.relation || record.relation->form == Relation::Form::SecondEnd)
-            continue;
-        ++rows;
-        if (!record.relation->knownChild())
-            ++unknown[record.relation->name];
-    }
-    const std::map<std::string, int> expected = {{"GoAttribute", 31},
-                                                 {"ObjectList", 21},
-                                                 {"AttributeReference", 20},
-                                                 {"BeoPadInstance", 4},
-                                                 {"ProducedObject", 3},
-                                                 {"DiffPairSource", 2},
-                                                 {"Impl", 1}};
-    EXPECT_EQ(472, rows);
-    EXPECT_EQ(expected, unknown);
 }
 
 TEST(Parents, AreStoredByTheNameOfTheirItem)

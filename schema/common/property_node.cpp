@@ -3,6 +3,7 @@
 #include "platform/utility/choice.h"
 #include "platform/utility/prop_filter.h"
 #include "schema/common/handle.h"
+#include "schema/common/value_names.h"
 
 #include <deque>
 #include <map>
@@ -187,10 +188,7 @@ public:
 private:
     SCC_StdProperty* NewChoice() const
     {
-        int count = 0;
-        while (m_property->names[count])
-            ++count;
-        return new SCC_ChoiseProperty<const char*>(m_property->names, count);
+        return new SCC_ChoiseProperty<const char*>(m_property->names, NameCount(m_property->names));
     }
     SCC_StdProperty* NewValue(bool writable) const
     {

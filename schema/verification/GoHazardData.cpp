@@ -2,6 +2,7 @@
 
 #include "core/exchange_database.h"
 #include "platform/core/number.h"
+#include "schema/common/value_names.h"
 #include "schema/verification/GoHazardDrawing.h"
 #include "schema/verification/GoHazardRule.h"
 #include "schema/verification/GoHazardType.h"
@@ -9,22 +10,12 @@
 #include "schema/verification/adoption.h"
 #include "schema/verification/attribute_import.h"
 
-#include <optional>
-
 using qor_ns::NumberIn;
 using qor_ns::SYS_String;
 
 namespace {
 
 constexpr std::int16_t NameCode = 53;
-
-template <class Enum> std::optional<Enum> ValueNamed(const SYS_String& name, const char* const* names)
-{
-    for (int value = 0; names[value]; ++value)
-        if (name == names[value])
-            return Enum(value);
-    return std::nullopt;
-}
 
 // Answers whether the item is used up. Any other becomes an attribute.
 bool ApplyKnownHazardItem(const SDB_Database& database, DVQ_GoHazardData& violation, const SYS_String& name,
@@ -39,12 +30,12 @@ bool ApplyKnownHazardItem(const SDB_Database& database, DVQ_GoHazardData& violat
     } else if (name == "Timestamp") {
         violation.SetTimestamp(NumberIn<double>(value));
     } else if (name == "Severity") {
-        const auto severity = ValueNamed<EErrorSeverityType>(value, EErrorSeverityTypeStrings);
+        const auto severity = sdb::ValueNamed<EErrorSeverityType>(value, EErrorSeverityTypeStrings);
         if (!severity)
             return false;
         violation.SetSeverity(*severity);
     } else if (name == "Status") {
-        const auto status = ValueNamed<EErrorStatus>(value, EErrorStatusStrings);
+        const auto status = sdb::ValueNamed<EErrorStatus>(value, EErrorStatusStrings);
         if (!status)
             return false;
         violation.SetStatus(*status);

@@ -3,6 +3,7 @@
 #include "core/exchange_database.h"
 #include "schema/commands/enums.h"
 #include "schema/common/children.h"
+#include "schema/common/value_names.h"
 #include "schema/verification/GoHazardData.h"
 #include "schema/verification/rule_parameters.h"
 
@@ -90,10 +91,9 @@ void NotifyViolations(const DVQ_GoHazardRule& rule)
 
 void ReadValueType(OptionsItem& item, DVQ_RuleParam& parameter)
 {
-    const std::optional<SYS_String> name = sdb::ValueIn(item, "ValueType");
-    for (int type = 0; name && EAttribValueTypeStrings[type]; ++type)
-        if (*name == EAttribValueTypeStrings[type])
-            parameter.SetValueType(EAttribValueType(type));
+    const SYS_String name = sdb::ValueIn(item, "ValueType").value_or("");
+    if (const auto type = sdb::ValueNamed<EAttribValueType>(name, EAttribValueTypeStrings))
+        parameter.SetValueType(*type);
 }
 
 void ImportRuleParameters(const SDB_Database* database, DVQ_GoHazardRule& rule, const char* text)

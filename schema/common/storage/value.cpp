@@ -1,5 +1,7 @@
 #include "schema/common/storage/value.h"
 
+#include "schema/common/value_names.h"
+
 #include <cctype>
 #include <charconv>
 
@@ -48,17 +50,9 @@ DVQ_UID UidIn(std::string_view text)
     return uid;
 }
 
-int NameCount(const PropertyFacts& enumeration)
-{
-    int count = 0;
-    while (enumeration.names[count])
-        ++count;
-    return count;
-}
-
 SYS_String EnumerationText(const PropertyFacts& property, int number)
 {
-    if (number >= 0 && number < NameCount(property))
+    if (number >= 0 && number < NameCount(property.names))
         return property.names[number];
     if (property.range && property.range->Holds(number))
         return std::to_string(number);
@@ -69,10 +63,9 @@ std::optional<Value> EnumerationIn(const PropertyFacts& property, std::string_vi
 {
     if (text.empty() && !property.isEmptyZero)
         return {};
-    for (int number = 0; property.names[number]; ++number)
-        if (text == property.names[number])
-            return number;
-    const Range range = property.range.value_or(Range{0, NameCount(property) - 1});
+    if (const auto named = ValueNamed<int>(text, property.names))
+        return *named;
+    const Range range = property.range.value_or(Range{0, NameCount(property.names) - 1});
     const bool isNumber = !text.empty() && std::isdigit(static_cast<unsigned char>(text.front()));
     const int number = isNumber ? Numbers(text).Next<int>().value_or(0) : 0;
     return range.Holds(number) ? number : range.lowest;

@@ -98,7 +98,7 @@ int DVQ_Database::OnSetAttributeMeasure(std::int16_t code, DVQ_Measure value)
 
 int DVQ_Database::OnSetAttributeDMeasure(std::int16_t code, DVQ_DMeasure value)
 {
-    return SDB_Database::OnSetAttributeDMeasure(code, value / 10);
+    return SDB_Database::OnSetAttributeDMeasure(code, FromExchangeUnits(value.value));
 }
 
 SYS_String GetUniqueName(const DVQ_Database* database, const SDBAIF::DBUID* type, const SYS_String& base,

@@ -5,7 +5,7 @@
 #include "platform/core/storage_tree.h"
 #include "platform/database/loader.h"
 #include "schema/common/any_handle.h"
-#include "schema/common/storage/reader.h"
+#include "schema/common/storage/relations.h"
 #include "schema/common/storage/value.h"
 
 #include <algorithm>

@@ -5,6 +5,7 @@
 #include "platform/core/log.h"
 #include "platform/database/loader.h"
 #include "schema/common/any_handle.h"
+#include "schema/common/storage/relations.h"
 #include "schema/common/storage/value.h"
 #include "schema/common/storage/writer.h"
 

@@ -9,13 +9,4 @@ namespace sdb {
 void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database,
                 ItemFinder& finder);
 
-// The first parent that one child item names. Nothing for an empty name, or a type that isn't found by name.
-std::optional<ItemFinder::Reference> ParentIn(const StorageTable::Entry& entry, const iStorageItem& item);
-
-// Puts the object under the parents that one child item names. False when it names a type that there isn't.
-bool ReadParents(const StorageTable::Entry& entry, Handle& object, iStorageItem& item, ItemFinder& finder);
-
-// Links the object to those that one child item lists.
-void ReadLinks(const StorageTable::Entry& entry, Handle& object, iStorageItem& list, ItemFinder& finder);
-
 } // namespace sdb

@@ -1,5 +1,6 @@
+#include "schema/common/storage/relations.h"
+
 #include "schema/common/any_handle.h"
-#include "schema/common/storage/reader.h"
 #include "schema/common/storage/value.h"
 
 #include <algorithm>

@@ -24,7 +24,7 @@ public:
     // Completes what has been received: deletes what is incomplete, and derives what verification works on.
     int OnEndLoad() override;
 
-    // The layers that have come since then, by their numbers in the exchange. Two may have one electrical number: the
+    // The layers that have come since Init, by their numbers in the exchange. Two may have one electrical number: the
     // first is the layer of that number.
     void OnAddLayer(const DVQ_BeoLayer& layer);
     qor_ns::SYS_String GetLayerName(int exchangeNumber) const;
@@ -33,7 +33,7 @@ public:
     // The electrical number, or 0. A number above all layers has -1; while there are no layers, each has itself.
     std::uint64_t GetPhysicalLayerNumber(std::uint64_t exchangeNumber) override;
     bool GetLayer(std::uint64_t electricalNumber, DVQ_BeoLayer* layer) const;
-    // The highest electrical number, or -1.
+    // The highest electrical number, or -1. Without any, the end of a load makes it the highest exchange number + 1.
     int GetBottomLayer() const { return m_bottomLayer; }
     // A layer that only a relation has made waits for its values. It is handed out once.
     void OnNamedAhead(DVQ_UID object) override;

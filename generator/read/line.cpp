@@ -40,7 +40,7 @@ bool allows(const Keyword& keyword, std::string_view word)
     });
 }
 
-// A rule names its operation or declares it, and then tells in a sentence what it does.
+// A rule declares its operation, and then tells in a sentence what it does.
 void readRule(Line& line, std::istream& words)
 {
     std::string text;

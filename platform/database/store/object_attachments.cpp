@@ -4,7 +4,7 @@ namespace qor_ns::SDBAIF {
 
 namespace {
 
-// Nobody fills in drawing parameters yet; what counts is for which keys an object has them.
+// Drawing parameters have no setters; what counts is for which keys an object has them.
 FieldKey DrawingKey(int key)
 {
     return {key, Role::Flags, 1}; // beside the flags themselves

@@ -52,7 +52,7 @@ public:
     std::int64_t Count() const { return m_count; }
 
     Object* Create();
-    // For an object that has been buried.
+    // For an object that holds nothing any more. A dead one takes its place.
     void Remove(Object& object);
 
     Object* First() const;

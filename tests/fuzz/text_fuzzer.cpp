@@ -2,13 +2,17 @@
 // end all six are deleted. A zero byte parts one text from the next.
 
 #include "core/exchange_database.h"
-#include "schema/common/any_handle.h"
+#include "schema/common/facts.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <iostream>
 #include <map>
+#include <pugixml.hpp>
 #include <sstream>
 #include <string>
+#include <string_view>
+#include <vector>
 
 using namespace qor_ns;
 
@@ -34,6 +38,23 @@ void Require(bool holds, const std::string& what)
         return;
     std::cerr << "Fault: " << what << '\n';
     std::abort();
+}
+
+std::vector<std::string> TextsIn(const std::uint8_t* data, std::size_t size)
+{
+    std::vector<std::string> texts;
+    std::istringstream input(std::string(data, data + size));
+    for (std::string text; std::getline(input, text, '\0');)
+        texts.push_back(text);
+    return texts;
+}
+
+bool IsXml(const std::string& text)
+{
+    pugi::xml_document document;
+    return document.load_string(text.c_str(), pugi::parse_default | pugi::parse_fragment) &&
+           document.document_element() == document.first_child() && document.first_child() &&
+           document.first_child() == document.last_child();
 }
 
 struct Design : DVQ_Database {
@@ -78,13 +99,26 @@ struct Design : DVQ_Database {
 
 } // namespace
 
+extern "C" std::size_t LLVMFuzzerMutate(std::uint8_t* data, std::size_t size, std::size_t room);
+
+// Nearly every blind change ends in the parser, so most are tried again until they leave XML.
+extern "C" std::size_t LLVMFuzzerCustomMutator(std::uint8_t* data, std::size_t size, std::size_t room, unsigned seed)
+{
+    const std::vector<std::uint8_t> original(data, data + size);
+    for (int tries = seed % 8 ? 30 : 1;;) {
+        const std::size_t changed = LLVMFuzzerMutate(data, size, room);
+        if (--tries == 0 || std::ranges::all_of(TextsIn(data, changed), IsXml))
+            return changed;
+        std::ranges::copy(original, data);
+    }
+}
+
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
 {
     static Design design; // making one takes longer than all the rest
     design.Prepare();
 
-    std::istringstream texts(std::string(data, data + size));
-    for (std::string text; std::getline(texts, text, '\0');) {
+    for (const std::string& text : TextsIn(data, size)) {
         design.SendToFindings(text.c_str());
         design.SendToAll(text.c_str());
         const auto counts = design.Counts();

@@ -3,6 +3,7 @@
 #include "tests/schema/verification/rules.h"
 
 #include <random>
+#include <set>
 #include <tuple>
 
 using namespace documents;

@@ -33,6 +33,14 @@ void NumberLayers(const SDB_Database& design, DVQ_Stackup& stackup)
             layer.SetStackupIndex(index);
 }
 
+// The outline that an earlier end of a load has made, and that nobody has given anything since.
+bool IsStandIn(const DVQ_BeoBoardOutline& outline, DVQ_Stackup& stackup)
+{
+    std::int64_t uid;
+    return outline.IsStackupIncluded(stackup) && outline.GetStackupCount() == 1 && !outline.GetBeoDimensionCount() &&
+           !outline.IsModified() && !outline.GetUID(uid) && outline.GetName().empty() && !outline.GetGeometry(nullptr);
+}
+
 } // namespace
 
 DVQ_BeoBoardOutline BuildDefaultStackup(const SDB_Database& design)
@@ -41,6 +49,8 @@ DVQ_BeoBoardOutline BuildDefaultStackup(const SDB_Database& design)
     NumberLayers(design, stackup);
 
     DVQ_BeoBoardOutline outline;
+    if (DVQ_BeoBoardOutline::GetCount(&design) > 1 && outline.GetFirst(&design) && IsStandIn(outline, stackup))
+        outline.Delete(); // it would hide the one that has come since
     if (!outline.GetFirst(&design))
         outline.Create(&design);
     outline.IncludeStackup(stackup);

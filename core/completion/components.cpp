@@ -1,9 +1,12 @@
 #include "core/completion/objects.h"
 #include "core/completion/steps.h"
 #include "platform/core/number.h"
+#include "schema/board/BeoCellPlacementOutline.h"
+#include "schema/board/BeoLayer.h"
 #include "schema/board/BeoPart.h"
 #include "schema/general/GoAttribute.h"
 
+#include <set>
 #include <string>
 
 using qor_ns::NumberIn;
@@ -79,11 +82,34 @@ void DeriveComponentValues(const SDB_Database& design)
     }
 }
 
-// A component's place and its cell may have come after its placement outlines.
-void RebuildComponentOutlines(SDB_Database& design)
+// The numbers of the layers that an earlier load has brought, and this one hasn't.
+static std::set<int> ForgottenLayers(const SDB_Database& design, const std::function<bool(int)>& isReceived)
 {
+    std::set<int> numbers;
+    for (DVQ_BeoLayer layer; layer.GetNext(&design);)
+        if (std::int64_t uid; layer.GetUID(uid) && layer.GetStackupIndex() > 0 && !isReceived(layer.GetLayerNumber()))
+            numbers.insert(layer.GetLayerNumber());
+    return numbers;
+}
+
+static bool NeedsOneOf(const std::set<int>& layers, const DVQ_BeoComponent& component)
+{
+    DVQ_BeoCell cell;
+    component.GetBeoCell(&cell);
+    for (DVQ_BeoCellPlacementOutline outline; cell.GetNextBeoCellPlacementOutline(&outline);)
+        if (layers.contains(outline.GetLayer()))
+            return true;
+    return layers.contains(component.GetLayerNumber());
+}
+
+// A component's place and its cell may have come after its placement outlines. Without its layers, though, its groups
+// would lose their names and its shapes their layer.
+void RebuildComponentOutlines(SDB_Database& design, const std::function<bool(int layerNumber)>& isReceived)
+{
+    const std::set<int> forgotten = ForgottenLayers(design, isReceived);
     for (DVQ_BeoComponent component; component.GetNext(&design);)
-        component.RebuildOutline(&design);
+        if (forgotten.empty() || !NeedsOneOf(forgotten, component))
+            component.RebuildOutline(&design);
 }
 
 } // namespace sdb

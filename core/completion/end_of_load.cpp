@@ -14,7 +14,7 @@ int DVQ_Database::OnEndLoad()
 
     DeleteUnplacedAndPinlessComponents(*this);
     DeriveComponentValues(*this);
-    RebuildComponentOutlines(*this);
+    RebuildComponentOutlines(*this, [this](std::size_t n) { return n < m_layers.size() && m_layers[n].type != -1; });
 
     DeletePinsWithoutComponent(*this);
     GatherUnconnectedPins(*this);

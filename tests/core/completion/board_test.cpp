@@ -22,6 +22,24 @@ TEST_F(Completion, GivesAnEmptyDesignAStackupAndAnOutline)
     EXPECT_EQ(0, design.GetBottomLayer());
 }
 
+TEST_F(Completion, ReplacesTheOutlineThatItMadeByOneThatComesLater)
+{
+    for (const bool isTakenByHost : {false, true}) {
+        design.Clear();
+        design.OnEndLoad();
+        DVQ_BeoBoardOutline made, first;
+        made.GetFirst(&design);
+        if (isTakenByHost)
+            made.SetThickness(160'000);
+        design.Receive({client::Uid<DVQ_BeoBoardOutline>(1)});
+        design.OnEndLoad();
+
+        first.GetFirst(&design);
+        EXPECT_EQ((isTakenByHost ? made : design.Get<DVQ_BeoBoardOutline>(1)).GetHandle(), first.GetHandle());
+        EXPECT_EQ(1, first.GetStackupCount());
+    }
+}
+
 TEST_F(Completion, NumbersTheLayersIntoTheStackup)
 {
     using enum ELayerType;

@@ -181,3 +181,17 @@ TEST_F(WholeBoard, StaysTheSameWhenItIsCompletedOrSentAgain)
         EXPECT_EQ("", Differences(first, SnapshotOf(design)));
     }
 }
+
+TEST_F(WholeBoard, StaysTheSameAfterALoadThatBringsOnlySomeOfItsLayers)
+{
+    const Snapshot first = SnapshotOf(design);
+    const std::vector<client::Update> board = SmallBoard();
+    const int top = 0, bodies = 5;
+    for (const std::vector<int>& sent : {std::vector<int>{}, {top}, {bodies}}) {
+        design.OnStartLoad();
+        for (const int layer : sent)
+            design.Receive(board[layer]);
+        design.OnEndLoad();
+        EXPECT_EQ("", Differences(first, SnapshotOf(design))) << testing::PrintToString(sent);
+    }
+}

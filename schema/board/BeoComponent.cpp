@@ -72,14 +72,15 @@ void ReplaceGroups(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_D
     DVQ_BeoCell cell;
     if (!component.GetBeoCell(&cell))
         return;
-    const SDBAIF::DBUID& groups = SchemaIds::DBUID_BeoComponent_CompGeometryGroup;
-    for (auto& old : sdb::ChildrenOf<DVQ_CompGeometryGroup>(component, groups))
-        old.Delete();
+    // The walk starts over after each deletion, so it also meets groups that a listener has made meanwhile. It steps
+    // past one whose own deletion has led here.
+    for (DVQ_CompGeometryGroup old; component.GetNextCompGeometryGroup(&old);)
+        old.GetHandle()->Delete();
     for (const auto& [name, shapes] : PlacedOutlines(cell, component, database)) {
         DVQ_CompGeometryGroup group;
         group.Create(&database);
         group.SetName(name);
-        IncludeOrDelete(component, groups, group);
+        IncludeOrDelete(component, SchemaIds::DBUID_BeoComponent_CompGeometryGroup, group);
         group.SetGeometry(shapes.get(), layer, nullptr);
     }
 }

@@ -5,6 +5,8 @@
 #include "schema/common/exchange/loader.h"
 #include "schema/common/exchange/table.h"
 
+#include <utility>
+
 using namespace qor_ns;
 
 // The set gets only copies, since all databases share the records.
@@ -22,6 +24,7 @@ void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
 {
     if (ids)
         CheckNumbers(*ids);
+    const bool isOtherRoot = root != GetObject();
     m_typeListener.Disconnect();
     cDatabase::Attach(root, ids);
 
@@ -34,6 +37,14 @@ void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
 
     for (const sdb::TypeFacts* type : sdb::AllTypes)
         AddListener(&m_typeListener, type->id);
+    if (!isOtherRoot)
+        return;
+
+    m_items.Clear();
+    // A design takes shapes only on geometry layers of its own.
+    const SYSDB::External::cGeomStackup former = std::exchange(m_stackup, nullptr);
+    if (former && GetGeomStackup(m_stackupName.c_str(), m_stackup, true) && m_stackup->GetGeomLayerCount() == 0)
+        m_stackup->SetGeomLayerCount(former->GetGeomLayerCount());
 }
 
 void SDB_Database::Clear()

@@ -23,6 +23,18 @@ DVQ_Database::~DVQ_Database()
     std::atomic_ref(s_db).compare_exchange_strong(newest, nullptr);
 }
 
+void DVQ_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
+{
+    const bool isOtherRoot = root != GetObject();
+    SDB_Database::Attach(root, ids);
+    if (!isOtherRoot)
+        return;
+    ForgetLayers();
+    m_waitingLayers.clear();
+    m_padsToDelete = {};
+    m_copperAreas = {};
+}
+
 DVQ_Database* DVQ_Database::Instance()
 {
     return std::atomic_ref(s_db);

@@ -14,6 +14,9 @@ public:
     explicit DVQ_Database(qor_ns::SDBAIF::iDatabase* root);
     ~DVQ_Database() override;
 
+    // With another root, what is known of the former design is forgotten.
+    void Attach(qor_ns::SDBAIF::iDatabase* root, qor_ns::SDBAIF::iIDSet* ids) override;
+
     // The newest database; null once that is destroyed. Where other threads make databases, ask Instance.
     static DVQ_Database* s_db;
     static DVQ_Database* Instance();
@@ -73,6 +76,7 @@ public:
 
 private:
     void SetCommandClient(std::uint16_t client);
+    void ForgetLayers();
 
     struct ExchangedLayer {
         int electricalNumber = 0;

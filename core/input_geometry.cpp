@@ -50,6 +50,14 @@ Side SideAfter(const DVQ_Vertex& from, DVQ_Point start)
 
 } // namespace
 
+DVQ_NativeInputGeomIter::DVQ_NativeInputGeomIter(const DVQ_Geometry* geometry, bool forceFilled)
+    : m_geometry(geometry), m_forceFilled(forceFilled)
+{
+    static const DVQ_Geometry empty;
+    if (!geometry)
+        m_geometry = &empty;
+}
+
 bool DVQ_NativeInputGeomIter::GetFirstGeom()
 {
     m_polyline = m_geometry->GetOutline();
@@ -156,6 +164,6 @@ int DVQ_NativeInputGeomIter::GetArcCount()
 
 DVQ_InputGeomIter::DVQ_InputGeomIter(const DVQ_Geometry* geometry, bool forceFilled) : m_native(geometry, forceFilled)
 {
-    if (geometry->GetWidth())
+    if (geometry && geometry->GetWidth())
         qor_ns::SDBAIF::GetGeomEngine()->CreateWidthIterator(m_outline.Receive(), &m_native, 0);
 }

@@ -7,11 +7,8 @@
 // has to outlive it. An arc that is too short for these units is shown as a line.
 class DVQ_NativeInputGeomIter : public qor_ns::SDBAIF::iInputGeomIter {
 public:
-    // A geometry that is forced filled has a negative width: one that adds nothing to it.
-    explicit DVQ_NativeInputGeomIter(const DVQ_Geometry* geometry, bool forceFilled = false)
-        : m_geometry(geometry), m_forceFilled(forceFilled)
-    {
-    }
+    // A geometry that is forced filled has a negative width: one that adds nothing to it. Null is an empty one.
+    explicit DVQ_NativeInputGeomIter(const DVQ_Geometry* geometry, bool forceFilled = false);
 
     unsigned AddRef(const void*) override { return 1; }
     unsigned Release(const void*) override { return 1; }

@@ -32,6 +32,11 @@ void DVQ_Database::Init(int layerCount, const char* stackupName)
         allLayers.SetID(0);
     }
 
+    ForgetLayers();
+}
+
+void DVQ_Database::ForgetLayers()
+{
     m_layers.clear();
     m_electricalLayers.clear();
     m_bottomLayer = -1;

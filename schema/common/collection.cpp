@@ -2,8 +2,37 @@
 
 #include "core/database.h"
 #include "platform/utility/name_compare.h"
+#include "schema/common/any_handle.h"
+
+#include <algorithm>
 
 namespace sdb {
+
+namespace {
+
+// The database would include an object of any type, and the parent's handle would then hand it out as one of its own.
+class CheckedContainer : public SYSDB::External::cDBContainer {
+public:
+    CheckedContainer(iDBObject* parent, const DBUID& relation) : cDBContainer(parent, &relation)
+    {
+        const DBUID* const id = parent ? parent->GetTypeID() : nullptr;
+        if (const TypeFacts* type = id ? TypeOf(id->id) : nullptr)
+            for (const ChildFacts& children : type->children)
+                if (children.id->id == relation.id)
+                    m_types = children.types;
+    }
+
+    bool AddHandle(void* object) override
+    {
+        const auto isOfType = [&](const TypeFacts* type) { return AnyHandle(*type, nullptr).Reach(object); };
+        return std::ranges::any_of(m_types, isOfType) && cDBContainer::AddHandle(object);
+    }
+
+private:
+    std::span<const TypeFacts* const> m_types;
+};
+
+} // namespace
 
 std::int64_t CountOf(const TypeFacts& type, const SDB_Database* database)
 {
@@ -26,7 +55,7 @@ OwnCollection::OwnCollection(const SDB_Database* database, const DBUID& type, bo
 }
 
 OwnCollection::OwnCollection(iDBObject* parent, const DBUID& relation, bool attached)
-    : m_container(new SYSDB::External::cDBContainer(parent, &relation))
+    : m_container(new CheckedContainer(parent, relation))
 {
     Load(attached);
 }

@@ -110,6 +110,7 @@ void DVQ_FeoProperty::DVQLoader::BeginUpdate()
         m_owner = {};
         m_mirror.Invalidate();
     }
+    m_renewed.clear();
     m_formerName = Current().GetName();
     m_formerValue = Current().GetValue();
 }
@@ -122,10 +123,12 @@ void DVQ_FeoProperty::DVQLoader::MirrorToOwner()
     if (!property.IsValid() || !owner.IsValid())
         return;
     DVQ_GoAttribute mirror = FindMirror(property, owner);
-    if (mirror.IsValid())
+    if (mirror.IsValid()) {
+        m_renewed.push_back(mirror);
         mirror.SetValue(property.GetValue());
-    else
+    } else {
         mirror = CreateAttribute(m_database, property, owner);
+    }
     m_mirror.SetHandle(mirror.GetHandle());
 }
 
@@ -164,8 +167,12 @@ int DVQ_FeoProperty::DVQLoader::OnSetAttributeString(std::int16_t code, const ch
         return answer;
     DVQ_GoAttribute mirror;
     mirror.SetHandle(m_mirror.GetHandle());
-    if (IsCodeOf(code, SchemaIds::DBUID_FeoProperty_Value))
+    if (IsCodeOf(code, SchemaIds::DBUID_FeoProperty_Value)) {
         mirror.SetValue(value);
+        for (const sdb::cHandle& renewed : m_renewed)
+            if (DVQ_GoAttribute other; other.Reach(renewed) && other.GetName() == Current().GetName())
+                other.SetValue(value);
+    }
     // The name that the mirror has already doesn't part it from the value that may follow.
     if (IsCodeOf(code, SchemaIds::DBUID_FeoProperty_Name) &&
         (m_owner.id != -1 || mirror.GetName() != SYS_String(value)))

@@ -211,6 +211,7 @@ int DVQ_GoHazardRule::DVQLoader::OnEndObjectUpdate()
     rule.SetSdvqClientId(Exchange().GetOtherClientId());
     if (DVQ_GoHazardRule parent; !rule.GetGoHazardRule(&parent))
         rule.SetRoot(1);
+    PutOutOfDate(rule.GetHandle()); // the setters of SDB_GoHazardRule don't
     AggregateRuleEnabled(top);
     return OwnLoader::OnEndObjectUpdate();
 }

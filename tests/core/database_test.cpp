@@ -1,6 +1,8 @@
 #include "core/exchange_database.h"
 #include "platform/utility/exception.h"
+#include "schema/board/BeoLayer.h"
 #include "schema/common/facts.h"
+#include "schema/verification/GoHazardDrawing.h"
 #include "schema/verification/GoProduct.h"
 
 #include <atomic>
@@ -68,6 +70,47 @@ TEST(Database, RefusesIDsThatNumberOtherwise)
     EXPECT_THROW(database.Attach(CreateDatabase().get(), &ids), SYS_Exception);
     EXPECT_EQ(root.get(), database.GetObject());
     EXPECT_TRUE(database.Create(&SDB_Database::DBUID_BeoPin));
+}
+
+TEST(Database, TakesShapesAfterItIsAttachedToAnotherRoot)
+{
+    for (const int ownLayers : {0, 2}) {
+        DVQ_Database database(CreateDatabase().get());
+        database.SetGeomStackup("Main", 4);
+        const auto root = CreateDatabase();
+        if (ownLayers)
+            root->GetGeomStackup("Main", true)->SetGeomLayerCount(ownLayers);
+        database.Attach(root.get(), nullptr);
+        EXPECT_EQ(ownLayers ? ownLayers : 4, root->GetGeomStackup("Main", true)->GetGeomLayerCount());
+
+        DVQ_Geometry square = DVQ_Geometry().SetLayer(1).Add(DVQ_Polyline::Box({0, 0}, {100, 100}));
+        database.OnAddObject({1, std::int16_t(SDB_GoHazardDrawing::Facts.code)});
+        database.OnAddGeometry(&square);
+        DVQ_GoHazardDrawing drawing;
+        SYS_Box box;
+        EXPECT_TRUE(drawing.GetByUID(1, &database) && drawing.GetExtents(&box));
+    }
+}
+
+TEST(Database, ForgetsTheFormerDesignOnlyWithAnotherRoot)
+{
+    for (const bool isSame : {false, true}) {
+        const auto former = CreateDatabase();
+        DVQ_Database database(former.get());
+        DVQ_BeoLayer layer;
+        layer.Create(&database);
+        layer.SetLayerNumber(3);
+        layer.SetID(1);
+        database.OnAddLayer(layer);
+        database.RegisterDeletion("BeoPin", "U1.1", true);
+        database.DeletePad(database.Create(&SDB_Database::DBUID_BeoPadInstance));
+
+        database.Attach(isSame ? former.get() : CreateDatabase().get(), nullptr);
+        EXPECT_EQ(isSame, database.GetLayer(1, &layer));
+        EXPECT_EQ(isSame, database.HasRegisteredDeletions("BeoPin"));
+        database.OnEndLoad();
+        EXPECT_EQ(isSame ? 0 : 1, former->GetCount(&SDB_Database::DBUID_BeoPadInstance));
+    }
 }
 
 TEST(Database, IsNotDisturbedByThoseThatOtherThreadsMake)

@@ -200,3 +200,13 @@ TEST(InputGeometry, IsCopiedWithItsPlaceAndOutlivedByItsCopy)
         EXPECT_EQ(shown, Figure(assigned)) << width;
     }
 }
+
+TEST(InputGeometry, IsEmptyWithoutAGeometry)
+{
+    DVQ_NativeInputGeomIter native(nullptr);
+    DVQ_InputGeomIter widened(nullptr);
+    for (iInputGeomIter* figures : std::initializer_list<iInputGeomIter*>{&native, &widened}) {
+        EXPECT_FALSE(figures->GetFirstGeom() || figures->GetNextGeom() || figures->IsFilled());
+        EXPECT_EQ(0, figures->GetWidth());
+    }
+}

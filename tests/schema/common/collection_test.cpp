@@ -269,6 +269,17 @@ TEST(ObjectCollection, TakesTheHandleOfAnObjectThatIsGoneForAnEmptyOne)
     }
 }
 
+TEST(ObjectCollection, TakesOnlyChildrenOfItsType)
+{
+    Design design;
+    const DVQ_BeoComponent part = NewComponent(design);
+    SDB_BeoComponent::cBeoPinCollection pins(part.GetHandle(), true);
+    EXPECT_FALSE(pins.AddHandle(NewComponent(design)));
+    EXPECT_FALSE(pins.AddHandle(nullptr));
+    EXPECT_TRUE(pins.AddHandle(NewPin(design, "1")));
+    EXPECT_EQ(1, part.GetBeoPinCount());
+}
+
 TEST(ObjectCollection, LetsItsListenersMakeAndDropOtherViews)
 {
     struct Listener : SCL::tListener<SCL::iListener> {

@@ -1,5 +1,6 @@
 #include "platform/core/storage_tree.h"
 #include "schema/general/AttributeName.h"
+#include "schema/schematic/FeoNet.h"
 #include "schema/schematic/FeoProperty.h"
 #include "schema/schematic/FeoSheet.h"
 #include "tests/schema/verification/findings.h"
@@ -110,6 +111,17 @@ TEST(PropertyMirror, StaysOneWhenItsPropertyComesAgain)
         EXPECT_EQ("N=old N=new", MirrorsOf(design));
         design.Receive({A, calls});
         EXPECT_EQ("N=new N=new", MirrorsOf(design));
+    });
+}
+
+TEST(PropertyMirror, TakesTheNewValueUnderEachOwnerThatComesAgain)
+{
+    InEveryOrderOf({Name("N"), Value("new"), Parent(Sheet), Parent(Net)}, [](const std::vector<Call>& calls) {
+        Design design;
+        design.Receive({A, {Name("N"), Value("old"), Parent(Sheet), Parent(Net)}});
+        design.Receive({A, calls});
+        EXPECT_EQ("N=new", MirrorsOf(design));
+        EXPECT_EQ("N=new", AttributesOf(design.Get<DVQ_FeoNet>(Net.id)));
     });
 }
 

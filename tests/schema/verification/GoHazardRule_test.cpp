@@ -282,6 +282,16 @@ TEST(RuleEnabled, IsRightAfterAnyEdits)
     }
 }
 
+TEST(RuleEnabled, FollowsTheGeneratedHandleOnceItsGroupHasAnUpdate)
+{
+    Design design;
+    design.Receive({Rule(1), {Parent(Rule(0))}});
+    design.Receive({Rule(2), {Parent(Rule(0))}});
+    design.Get<SDB_GoHazardRule>(1).SetEnabled(EnabledOn);
+    design.Receive({Rule(2)});
+    EXPECT_EQ(EnabledMixed, design.Get<DVQ_GoHazardRule>(0).GetEnabled());
+}
+
 TEST(RuleEnabled, FollowsWhatIsLoaded)
 {
     Design design;

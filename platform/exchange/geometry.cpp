@@ -1,5 +1,7 @@
 #include "platform/exchange/geometry.h"
 
+#include <algorithm>
+
 bool DVQ_Vertex::GetArcData(DVQ_Arc& arc) const
 {
     if (m_isArc)
@@ -54,7 +56,7 @@ DVQ_Polyline& DVQ_Polyline::ArcTo(DVQ_Point end, DVQ_Point centre, std::int32_t 
     LineTo(end);
     DVQ_Vertex& vertex = m_vertices.back();
     vertex.m_isArc = true;
-    vertex.m_arc = {centre.x, centre.y, -radius};
+    vertex.m_arc = {centre.x, centre.y, -std::max(radius, -INT32_MAX)};
     return *this;
 }
 

@@ -83,6 +83,19 @@ iStorageItem* ItemFinder::Item(const TypeFacts& type, const SYS_String& name)
     return section ? section->GetChild(name.c_str()) : nullptr;
 }
 
+bool ItemFinder::HasDeletions(const TypeFacts& type)
+{
+    Section& section = SectionOf(type);
+    if (!section.hasDeletions) {
+        bool found = false;
+        iStorageItem* item;
+        for (SCL::tHandle<void> cursor; !found && section.item && section.item->GetNextChild(cursor, &item);)
+            found = IsDeleted(*item);
+        section.hasDeletions = found;
+    }
+    return *section.hasDeletions;
+}
+
 iDBObject* ItemFinder::ReadFrom(const TypeFacts& type, const SYS_String& item)
 {
     return SectionOf(type).objects.Find(item);
@@ -194,6 +207,9 @@ iDBObject* ItemFinder::Resolve(const Reference& reference, bool make)
     const TypeFacts& type = reference.type;
     if (!m_database || !StorageTable::Of(type).isFoundByName)
         return nullptr;
+    // Most parents have been met before, and their items could only say that they are deleted.
+    if (iDBObject* known = ReadFrom(type, reference.item); known && !HasDeletions(type))
+        return known;
     iStorageItem* item = Item(type, reference.item);
     if (item && IsDeleted(*item)) {
         if (item->GetLevel("deleted") <= reference.level)

@@ -74,9 +74,11 @@ private:
         std::optional<std::unordered_map<const iStorageItem*, cHandle>> pairs;
         std::unordered_set<const iDBObject*> paired;
         bool isPairing = false;
+        std::optional<bool> hasDeletions;
     };
 
     Section& SectionOf(const TypeFacts& type);
+    bool HasDeletions(const TypeFacts& type);
     iDBObject* ReadFrom(const TypeFacts& type, const SYS_String& item);
     iDBObject* SavedTo(const Reference& reference);
     iDBObject* PairedWith(const TypeFacts& type, const iStorageItem& item);

@@ -10,17 +10,25 @@ namespace qor_ns::SCL {
 
 namespace {
 
+// Without measuring the text first: most differ in their first letter.
+bool Is(const char* text, const char* word)
+{
+    for (; *word && *text == *word; ++word)
+        ++text;
+    return *text == *word;
+}
+
 // The attributes of an element that mean something, found in one pass. Of two with one name the first counts.
 struct Attributes {
     explicit Attributes(pugi::xml_node element)
     {
         for (pugi::xml_attribute each = element.first_attribute(); each; each = each.next_attribute()) {
-            const std::string_view key = each.name();
-            if (key == "name" && !name)
+            const char* const key = each.name();
+            if (Is(key, "name") && !name)
                 name = each.value();
-            else if (key == "value" && !value)
+            else if (Is(key, "value") && !value)
                 value = each.value();
-            else if (key == "final" && !isFinal)
+            else if (Is(key, "final") && !isFinal)
                 isFinal = each.as_bool();
         }
     }
@@ -41,13 +49,13 @@ public:
     {
         if (parent == m_root && node.parent().type() == pugi::node_document)
             return ReadRoot(node);
-        const std::string_view kind = node.name();
+        const bool isItem = Is(node.name(), "item");
         const Attributes attributes(node);
-        if (!parent || !attributes.name || (kind != "item" && kind != "attribute"))
+        if (!parent || !attributes.name || (!isItem && !Is(node.name(), "attribute")))
             throw std::runtime_error("An <item> holds <item> and <attribute> elements with names, and nothing else");
         const std::string_view name = Unescaped(attributes.name, m_name).data(); // it ends at a zero byte
         const StorageTag tag = TagOf(attributes);
-        if (kind == "item")
+        if (isItem)
             return parent->ReadChild(name, tag);
         parent->AddAttribute(name, tag.value.value_or(""), m_level);
         return nullptr;
@@ -56,7 +64,7 @@ public:
 private:
     StorageNode* ReadRoot(pugi::xml_node node)
     {
-        if (std::string_view(node.name()) != "storage")
+        if (!Is(node.name(), "storage"))
             throw std::runtime_error("The root element of a storage document is <storage>");
         m_inherits = Unescaped(node.attribute("inherits").value(), m_value);
         m_root->Read(TagOf(Attributes(node)));

@@ -1,13 +1,12 @@
 #include "platform/core/storage/label.h"
 
-#include <functional>
 #include <new>
 
 namespace qor_ns::SCL {
 
 namespace {
 
-constexpr std::size_t Remembered = 4096;
+constexpr std::size_t Remembered = 1024; // more would fall out of the cache
 // A tree with no more labels than this shares none: the table would be larger than the tree.
 constexpr std::size_t SmallTree = 256;
 
@@ -18,8 +17,7 @@ std::size_t SizeOf(std::string_view name, std::optional<std::string_view> value)
 
 std::size_t HashOf(std::string_view name, std::optional<std::string_view> value, StorageMarks marks)
 {
-    const std::hash<std::string_view> hash;
-    return hash(name) * 3 + (value ? hash(*value) : 0) + (marks.final | marks.sealed);
+    return RoughHash(name) * 3 + (value ? RoughHash(*value) : 0) + (marks.final | marks.sealed);
 }
 
 } // namespace

@@ -3,11 +3,27 @@
 #include "platform/core/storage/memory.h"
 
 #include <cstdint>
+#include <cstring>
 #include <optional>
 #include <string_view>
 #include <vector>
 
 namespace qor_ns::SCL {
+
+// Of the length and both ends of a text. It is for where a clash costs only a little time or memory.
+inline std::uint32_t RoughHash(std::string_view text)
+{
+    std::uint32_t first = 0, last = 0;
+    if (text.size() >= 4) {
+        std::memcpy(&first, text.data(), 4);
+        std::memcpy(&last, text.data() + text.size() - 4, 4);
+    } else {
+        for (const char character : text)
+            first = first << 8 | std::uint8_t(character);
+    }
+    const std::uint64_t mixed = ((std::uint64_t(last) << 32 | first) + text.size()) * 0x9E3779B97F4A7C15;
+    return std::uint32_t(mixed >> 32 ^ mixed >> 54);
+}
 
 // Which documents hold an item, and which make it final.
 struct StorageMarks {

@@ -13,6 +13,11 @@ bool IsValue(const char* attribute)
     return attribute && !std::strcmp(attribute, "value");
 }
 
+std::size_t BitOf(std::string_view name)
+{
+    return RoughHash(name) % 128;
+}
+
 StorageMarks With(StorageMarks marks, const StorageTag& tag)
 {
     if (tag.level == 0) {
@@ -282,6 +287,8 @@ void StorageNodes::LeaveInWalks(const StorageNode* node, StorageNode* previous)
 
 StorageNode* StorageNodes::FindChild(const StorageBody& parent, std::string_view name)
 {
+    if (!parent.names[BitOf(name)])
+        return nullptr;
     if (parent.count <= Few) {
         StorageNode* child = parent.first;
         while (child && child->ViewName() != name)
@@ -315,6 +322,7 @@ void StorageNodes::Add(StorageBody& parent, StorageNode* child)
 {
     StorageNode* const previous = std::exchange(parent.last, child);
     (previous ? previous->m_next : parent.first) = child;
+    parent.names[BitOf(child->ViewName())] = true;
     if (++parent.count <= Few)
         return;
     if (const auto names = m_names.find(&parent); names != m_names.end())

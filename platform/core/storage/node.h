@@ -5,6 +5,7 @@
 #include "platform/core/storage/memory.h"
 #include "platform/core/storage_item.h"
 
+#include <bitset>
 #include <cstdint>
 #include <optional>
 #include <string_view>
@@ -34,6 +35,7 @@ struct StorageBody : StorageContent {
     StorageNode* first = nullptr;           // of the children
     StorageNode* last = nullptr;
     std::size_t count = 0;
+    std::bitset<128> names = {}; // a bit for each name that a child has had: most searches among few end here
 };
 
 // What the tag of an item in a document says of it.

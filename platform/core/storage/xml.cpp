@@ -3,6 +3,7 @@
 #include "platform/core/string.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <stdexcept>
 #include <string>
 #include <utility>
@@ -14,6 +15,20 @@ namespace {
 
 // Ends every piece. It comes to lie in the elements that the piece leaves open.
 constexpr std::string_view Mark = "<mark/>";
+
+// In bytes, of which the processor adds many at once.
+std::ptrdiff_t CountLines(std::string_view text)
+{
+    constexpr std::size_t Stretch = 240;
+    std::ptrdiff_t lines = 0;
+    for (std::size_t start = 0; start < text.size(); start += Stretch) {
+        std::uint8_t few = 0;
+        for (const char character : text.substr(start, Stretch))
+            few += character == '\n';
+        lines += few;
+    }
+    return lines;
+}
 
 class Reader {
 public:
@@ -40,7 +55,7 @@ public:
         ReadNodes(document, mark, text);
         if (isLast && !m_hasRoot)
             Refuse(text, 0, "It has no root element");
-        m_line += std::count(text.begin(), text.end(), '\n');
+        m_line += CountLines(text);
         KeepOpen(mark.parent());
         return text.size();
     }
@@ -88,7 +103,7 @@ private:
     [[noreturn]] void Refuse(std::string_view text, std::ptrdiff_t place, const char* reason) const
     {
         const std::ptrdiff_t end = std::clamp<std::ptrdiff_t>(place - std::ssize(m_open), 0, std::ssize(text));
-        const std::ptrdiff_t line = m_line + std::count(text.begin(), text.begin() + end, '\n');
+        const std::ptrdiff_t line = m_line + CountLines(text.substr(0, std::size_t(end)));
         throw std::runtime_error(FormattedString("line %td: %s", line, reason));
     }
 

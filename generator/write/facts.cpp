@@ -159,17 +159,17 @@ std::string writeFacts(const Type& type)
     facts.flag("isNamed", type.isNamed());
     facts.flag("hasUID", type.hasUid);
     facts.flag("hasShape", type.hasShape);
-    facts.add("properties", "properties");
+    facts.add("properties", "propertiesOf" + type.name);
     if (!children.empty())
-        facts.add("children", "children");
+        facts.add("children", "childrenOf" + type.name);
     if (!parents.empty())
-        facts.add("parents", "parents");
+        facts.add("parents", "parentsOf" + type.name);
     facts.add("makeHandle", "MakeHandle<" + concreteClass(type) + ">");
     if (type.hasOwnLoader)
         facts.add("makeOwnLoader", concreteClass(type) + "::GetDVQLoader");
 
-    return table("PropertyFacts", "properties", properties) + table("ChildFacts", "children", children) +
-           table("ParentFacts", "parents", parents) +
+    return table("PropertyFacts", "propertiesOf" + type.name, properties) + table("ChildFacts", "childrenOf" + type.name, children) +
+           table("ParentFacts", "parentsOf" + type.name, parents) +
            fill("constinit const TypeFacts " + generatedClass(type) + "::Facts{", facts.members(), ",", "};", "    ") +
            "\n";
 }

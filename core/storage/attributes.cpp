@@ -1,6 +1,7 @@
 #include "core/storage/attributes.h"
 
 #include "platform/database/object.h"
+#include "platform/database/uid.h"
 #include "schema/common/storage/table.h"
 #include "schema/ids.h"
 
@@ -20,7 +21,7 @@ iDBObject* OwnerOfAttribute(const iDBObject& object)
 bool IsTransientAttribute(const iDBObject& object)
 {
     iDBObject* const owner = OwnerOfAttribute(object);
-    if (!owner || SavedUID(object))
+    if (const auto uid = SavedUID(object); !owner || (uid && *uid < qor_ns::SDBAIF::FirstOwnUID))
         return false;
     const StorageTable& table = StorageTable::Of(*owner);
     return !table.comesBack || table.NameOf(*owner).c_str()[0] == '\0';

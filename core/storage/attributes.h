@@ -8,8 +8,8 @@ namespace sdb {
 bool IsAttribute(const TypeFacts& type);
 // Null for all other objects.
 iDBObject* OwnerOfAttribute(const iDBObject& object);
-// Whether it is an attribute without a UID whose owner doesn't come back from storage. No load could tell that it is
-// there already.
+// Whether it is an attribute that no client has given a UID, and whose owner doesn't come back from storage. No load
+// could tell that it is there already.
 bool IsTransientAttribute(const iDBObject& object);
 
 } // namespace sdb

@@ -3,6 +3,7 @@
 #include "core/storage/finder.h"
 #include "schema/common/storage/loader.h"
 #include "schema/common/storage/table.h"
+#include "schema/schematic/FeoProperty.h"
 
 using namespace qor_ns;
 using sdb::TypeFacts;
@@ -32,6 +33,7 @@ void SDB_Database::Load(SCL::iStorageItem* root)
     for (SCL::tHandle<void> cursor; root->GetNextChild(cursor, &section);)
         if (const TypeFacts* type = sdb::TypeNamed(section->ViewName()); type && type->section)
             sdb::StorageLoader(this, *type).Load(section);
+    RecallPropertyOwners(*this);
 }
 
 void SDB_Database::RegisterDeletion(const char* type, const char* object, bool isDeleted)

@@ -1,8 +1,9 @@
-// A property is mirrored as an attribute of its owner, so that it can be read like those of any other object.
+// A property is mirrored as an attribute of its owners, so that it can be read like those of any other object.
 
 #include "schema/schematic/FeoProperty.h"
 
 #include "core/database.h"
+#include "platform/database/uid.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/children.h"
 #include "schema/general/GoAttribute.h"
@@ -13,23 +14,36 @@
 #include "schema/schematic/FeoSheet.h"
 #include "schema/schematic/FeoSymbolInstance.h"
 
-#include <utility>
-#include <vector>
+#include <list>
 
 using namespace qor_ns;
 using sdb::AnyHandle;
 using sdb::Handle;
 using sdb::iDBObject;
+using SDBAIF::FirstOwnUID;
 
 namespace {
 
-// Attached to a property. Name and owner don't tell its mirrors: other properties may have the same.
-struct Mirrors : SCL::iObject {
-    std::vector<DVQ_GoAttribute> attributes;
+// Attached to a property: the owners that its client has named by the plain relation, also those that it has left.
+struct Owners : SCL::iObject {
+    std::list<AnyHandle> all;
 };
-// Attached to a mirror that was loaded, once a property has taken it for its own.
-struct Taken : SCL::iObject {};
 constexpr const SDBAIF::DBUID* AttachmentKey = &SchemaIds::DBUID_FeoProperty;
+
+std::list<AnyHandle> OwnersOf(const DVQ_FeoProperty& property)
+{
+    const auto* const owners = static_cast<Owners*>(property.GetHandle()->GetAttachment(AttachmentKey));
+    return owners ? owners->all : std::list<AnyHandle>();
+}
+
+void AddOwner(const DVQ_FeoProperty& property, const AnyHandle& owner)
+{
+    auto* owners = static_cast<Owners*>(property.GetHandle()->GetAttachment(AttachmentKey));
+    if (!owners)
+        property.GetHandle()->AddAttachment(AttachmentKey, owners = new Owners);
+    owners->all.remove_if([&](const AnyHandle& old) { return !old.IsValid() || old.GetHandle() == owner.GetHandle(); });
+    owners->all.push_back(owner);
+}
 
 // Empty for an object of a type that gets no mirrors.
 AnyHandle FindOwner(const SDB_Database& database, DVQ_UID uid)
@@ -41,141 +55,123 @@ AnyHandle FindOwner(const SDB_Database& database, DVQ_UID uid)
     return {SDB_FeoSheet::Facts, nullptr};
 }
 
-bool Holds(const Handle& owner, const char* relation, const Handle& child)
+std::uint64_t UIDOf(const Handle& object)
 {
-    return owner.IsValid() && owner.GetHandle()->IsIncluded(&RelationOf(owner, relation), child.GetHandle());
+    std::int64_t uid = 0;
+    object.GetHandle()->GetUID(uid);
+    return std::uint64_t(uid);
 }
 
-DVQ_GoAttribute FindMirror(const DVQ_FeoProperty& property, const Handle& owner)
+// A mirror has the UID of its property, moved into the database's own range by a distance that the owner tells. So also
+// a file says what an attribute mirrors, and that it isn't one of the host's.
+std::uint64_t DistanceOf(const Handle& owner)
 {
-    if (const auto* mirrors = static_cast<Mirrors*>(property.GetHandle()->GetAttachment(AttachmentKey)))
-        for (const DVQ_GoAttribute& mirror : mirrors->attributes)
-            if (Holds(owner, "GoAttribute", mirror) && mirror.GetName() == property.GetName())
-                return mirror;
-    return {};
+    return (UIDOf(owner) * 2048 + std::uint64_t(owner.GetFacts().code)) * 0x9E3779B97F4A7C15;
+}
+std::int64_t MirrorUID(std::uint64_t property, const Handle& owner)
+{
+    return FirstOwnUID + std::int64_t((property + DistanceOf(owner)) % FirstOwnUID);
+}
+std::int64_t PropertyUID(std::uint64_t mirror, const Handle& owner)
+{
+    return std::int64_t((mirror - DistanceOf(owner)) % FirstOwnUID);
 }
 
-void AddMirror(const DVQ_FeoProperty& property, const DVQ_GoAttribute& mirror)
-{
-    auto* mirrors = static_cast<Mirrors*>(property.GetHandle()->GetAttachment(AttachmentKey));
-    if (!mirrors)
-        property.GetHandle()->AddAttachment(AttachmentKey, mirrors = new Mirrors);
-    std::erase_if(mirrors->attributes, [](const DVQ_GoAttribute& old) { return !old.IsValid(); });
-    mirrors->attributes.push_back(mirror);
-}
-
-// Storage doesn't say whose mirror an attribute is. Of those that may be the property's, one with its value is best.
-void TakeLoadedMirror(const DVQ_FeoProperty& property, const Handle& owner, const SYS_String& value)
-{
-    const SDBAIF::DBUID* const relation = &RelationOf(owner, "GoAttribute");
-    const SYS_String name = property.GetName();
-    DVQ_GoAttribute mirror, candidate;
-    for (iDBObject* next = owner.GetHandle()->GetByName(relation, name.c_str()); next;
-         next = next->GetNextPeer(relation)) {
-        if (std::int64_t uid; next->GetUID(uid) || next->GetAttachment(AttachmentKey) || sdb::StoredName(*next) != name)
-            continue;
-        candidate.SetHandle(next);
-        if (!mirror.IsValid() || candidate.GetValue() == value)
-            mirror = candidate;
-        if (mirror.GetValue() == value)
-            break;
-    }
-    if (!mirror.IsValid())
-        return;
-    mirror.GetHandle()->AddAttachment(AttachmentKey, new Taken);
-    AddMirror(property, mirror);
-}
-
-// Empty when a listener has deleted the property or the owner.
-DVQ_GoAttribute CreateAttribute(const SDB_Database* database, const DVQ_FeoProperty& property, const Handle& owner)
+DVQ_GoAttribute FindMirror(const Handle& owner, std::int64_t uid)
 {
     DVQ_GoAttribute mirror;
-    mirror.Create(database);
-    mirror.SetValue(property.GetValue());
-    mirror.JoinAttributeName(property.GetName());
-    IncludeOrDelete(owner, RelationOf(owner, "GoAttribute"), mirror);
-    if (property.IsValid() && mirror.IsValid())
-        AddMirror(property, mirror);
-    else
-        mirror.Delete();
+    mirror.SetHandle(owner.GetHandle()->GetDatabase()->GetByUID(mirror.GetTypeId(), uid));
     return mirror;
+}
+
+// The next mirror that a deleted property leaves to the owner gets this one. The last that was left has the one before.
+std::int64_t HeirloomUID(const Handle& owner, const SYS_String& name)
+{
+    std::uint64_t hash = 0xCBF29CE484222325;
+    for (const char c : std::string_view(name.c_str()))
+        hash = (hash ^ std::uint8_t(c)) * 0x100000001B3;
+    std::int64_t uid = MirrorUID(hash, owner);
+    while (FindMirror(owner, uid).IsValid())
+        ++uid;
+    return uid;
+}
+
+void Rename(DVQ_GoAttribute& mirror, const SYS_String& name)
+{
+    if (mirror.IsValid() && !sdb::StoredName(*mirror.GetHandle()).empty()) // only a file gives it one of its own
+        mirror.SetName(name);
+    else
+        mirror.JoinAttributeName(name);
+}
+
+// Each owner has one attribute for the property, with its present name and value. The first name lets it be made.
+void Mirror(const DVQ_FeoProperty& property, bool hasName)
+{
+    const SYS_String name = property.GetName(), value = property.GetValue();
+    for (const AnyHandle& owner : OwnersOf(property)) {
+        if (!property.IsValid() || !owner.IsValid())
+            continue;
+        SDBAIF::iDatabase& database = *owner.GetHandle()->GetDatabase();
+        const std::int64_t uid = MirrorUID(UIDOf(property), owner);
+        DVQ_GoAttribute mirror = FindMirror(owner, uid);
+        if (!mirror.IsValid() && !hasName)
+            continue;
+        if (!mirror.IsValid() || mirror.GetName() != name)
+            if (DVQ_GoAttribute heirloom = FindMirror(owner, HeirloomUID(owner, name) - 1); heirloom.IsValid()) {
+                mirror.Delete();
+                mirror = heirloom;
+            }
+        if (!mirror.IsValid())
+            mirror.SetHandle(database.Create(mirror.GetTypeId()));
+        mirror.SetUID(uid);
+        mirror.SetValue(value);
+        Rename(mirror, name);
+        IncludeOrDelete(owner, RelationOf(owner, "GoAttribute"), mirror);
+    }
 }
 
 } // namespace
 
-void DVQ_FeoProperty::DVQLoader::BeginUpdate()
+// A file keeps the mirrors, and they tell the owners.
+void RecallPropertyOwners(const SDB_Database& database)
 {
-    if (!m_property.IsValid() || m_property.GetHandle() != Current().GetHandle()) {
-        m_property.SetHandle(Current().GetHandle());
-        m_owner = {};
-        m_mirror.Invalidate();
-    }
-    m_renewed.clear();
-    m_formerName = Current().GetName();
-    m_formerValue = Current().GetValue();
-}
-
-void DVQ_FeoProperty::DVQLoader::MirrorToOwner()
-{
-    m_mirror.Invalidate();
-    const DVQ_FeoProperty& property = Current();
-    const AnyHandle owner = FindOwner(*m_database, std::exchange(m_owner, {}));
-    if (!property.IsValid() || !owner.IsValid())
+    if (!DVQ_FeoProperty::GetCount(&database))
         return;
-    DVQ_GoAttribute mirror = FindMirror(property, owner);
-    if (mirror.IsValid()) {
-        m_renewed.push_back(mirror);
-        mirror.SetValue(property.GetValue());
-    } else {
-        mirror = CreateAttribute(m_database, property, owner);
+    for (DVQ_GoAttribute attribute; attribute.GetNext(&database);) {
+        sdb::cHandle parent;
+        if (UIDOf(attribute) < FirstOwnUID || !attribute.GetParentHandle(parent))
+            continue;
+        const AnyHandle owner(*sdb::TypeOf(parent.GetTypeId()->id), parent.GetHandle());
+        if (DVQ_FeoProperty property; property.GetByUID(PropertyUID(UIDOf(attribute), owner), &database))
+            AddOwner(property, owner);
     }
-    m_mirror.SetHandle(mirror.GetHandle());
 }
 
-int DVQ_FeoProperty::DVQLoader::OnAddObject(DVQ_UID uid)
+// The mirrors stay.
+int DVQ_FeoProperty::DVQLoader::OnDeleteObject(DVQ_UID uid)
 {
-    const int answer = OwnLoader::OnAddObject(uid);
-    BeginUpdate();
-    return answer;
-}
-
-int DVQ_FeoProperty::DVQLoader::OnModifyObject(DVQ_UID uid)
-{
-    const int answer = OwnLoader::OnModifyObject(uid);
-    BeginUpdate();
-    return answer;
+    if (DVQ_FeoProperty property; Find(uid, &property))
+        for (const AnyHandle& owner : OwnersOf(property))
+            if (owner.IsValid())
+                FindMirror(owner, MirrorUID(UIDOf(property), owner)).SetUID(HeirloomUID(owner, property.GetName()));
+    return OwnLoader::OnDeleteObject(uid);
 }
 
 int DVQ_FeoProperty::DVQLoader::OnAddParentRelation(DVQ_UID parent)
 {
-    const AnyHandle owner = FindOwner(*m_database, parent);
-    const bool comesAgain = Holds(owner, "FeoProperty", Current()) && Current().GetName() == m_formerName;
-    if (comesAgain && !FindMirror(Current(), owner).IsValid())
-        TakeLoadedMirror(Current(), owner, m_formerValue);
-
     if (const int answer = OwnLoader::OnAddParentRelation(parent); answer != Accepted)
         return answer;
-    m_owner = parent;
-    if (!Current().GetName().empty())
-        MirrorToOwner();
+    if (const AnyHandle owner = FindOwner(*m_database, parent); owner.IsValid() && Current().IsValid()) {
+        AddOwner(Current(), owner);
+        Mirror(Current(), !Current().GetName().empty());
+    }
     return Accepted;
 }
 
 int DVQ_FeoProperty::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)
 {
-    if (const int answer = OwnLoader::OnSetAttributeString(code, value); answer != Accepted)
-        return answer;
-    DVQ_GoAttribute mirror;
-    mirror.SetHandle(m_mirror.GetHandle());
-    if (IsCodeOf(code, SchemaIds::DBUID_FeoProperty_Value)) {
-        mirror.SetValue(value);
-        for (const sdb::cHandle& renewed : m_renewed)
-            if (DVQ_GoAttribute other; other.Reach(renewed) && other.GetName() == Current().GetName())
-                other.SetValue(value);
-    }
-    // The name that the mirror has already doesn't part it from the value that may follow.
-    if (IsCodeOf(code, SchemaIds::DBUID_FeoProperty_Name) &&
-        (m_owner.id != -1 || mirror.GetName() != SYS_String(value)))
-        MirrorToOwner();
-    return Accepted;
+    const int answer = OwnLoader::OnSetAttributeString(code, value);
+    if (Current().IsValid())
+        Mirror(Current(), IsCodeOf(code, SchemaIds::DBUID_FeoProperty_Name) || !Current().GetName().empty());
+    return answer;
 }

@@ -23,7 +23,7 @@ namespace {
 bool WasSent(const Object& object)
 {
     std::int64_t uid;
-    return object.GetUID(uid) && !object.Type().HasGiven(uid);
+    return object.GetUID(uid) && uid < FirstOwnUID;
 }
 
 // Visits the children that go with their parent: links, and owned objects that were not sent for themselves.

@@ -66,7 +66,6 @@ public:
     NameNumbers& Numbers() { return m_numbers; }
     Index<ByUID>& UIDs() { return m_uids; }
     std::int64_t NextUID();
-    bool HasGiven(std::int64_t uid) const { return FirstOwnUID <= uid && uid < m_nextUID; }
 
 private:
     static Object* FirstFrom(ObjectHome& home, Object* place);

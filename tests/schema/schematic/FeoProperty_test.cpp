@@ -5,6 +5,14 @@
 #include "schema/schematic/FeoSheet.h"
 #include "tests/schema/verification/findings.h"
 
+#include <array>
+#include <iterator>
+#include <map>
+#include <memory>
+#include <random>
+#include <set>
+#include <span>
+#include <sstream>
 #include <tuple>
 
 using namespace findings;
@@ -34,6 +42,30 @@ void InEveryOrderOf(const std::vector<Call>& calls, const std::function<void(con
             ordered.push_back(calls[next]);
         check(ordered);
     } while (std::ranges::next_permutation(order).found);
+}
+
+std::unique_ptr<Design> Reloaded(Design& design)
+{
+    qor_ns::SCL::cStorageTree tree;
+    design.Save(tree.GetRoot(), false);
+    auto loaded = std::make_unique<Design>();
+    loaded->Load(tree.GetRoot());
+    return loaded;
+}
+
+template <class Owner> void GiveAttributeOfTheHost(const Design& design, std::int64_t owner)
+{
+    DVQ_GoAttribute attribute;
+    attribute.Create(&design);
+    attribute.SetName("a");
+    attribute.SetValue("host");
+    design.Get<Owner>(owner).IncludeGoAttribute(attribute);
+}
+
+template <class Owner> std::multiset<std::string> SortedAttributesOf(const Design& design, std::int64_t owner)
+{
+    std::istringstream list(AttributesOf(design.Get<Owner>(owner)));
+    return {std::istream_iterator<std::string>(list), {}};
 }
 
 } // namespace
@@ -67,18 +99,18 @@ TEST(PropertyMirror, IsMadeForSixKindsOfOwner)
 TEST(PropertyMirror, FollowsWhatArrives)
 {
     const std::tuple<std::vector<Update>, const char*, const char*> cases[] = {
-        {{{A, {Value("1"), Name("N"), Parent(Sheet), Parent(OtherSheet), Value("2")}}}, "N=1", "N=2"},
-        {{{A, {Parent(Sheet), Parent(OtherSheet), Name("N")}}}, "", "N="},
-        {{{A, {Name("N"), Parent(Sheet), Value("1"), Name("M"), Value("2")}}}, "N=1", ""},
+        {{{A, {Value("1"), Name("N"), Parent(Sheet), Parent(OtherSheet), Value("2")}}}, "N=2", "N=2"},
+        {{{A, {Parent(Sheet), Parent(OtherSheet), Name("N")}}}, "N=", "N="},
+        {{{A, {Name("N"), Parent(Sheet), Value("1"), Name("M"), Value("2")}}}, "M=2", ""},
         {{{A, {Parent(Sheet), Name(""), Value("1")}}, {A, {Parent(Sheet), Name(""), Value("2")}}}, "=2", ""},
-        {{{A, {Name("N"), Parent(Sheet)}}, {A, {Name("M"), Parent(Sheet), Value("1")}}}, "N= M=1", ""},
-        {{{A, {Name("N"), Parent(Sheet), Parent(OtherSheet), Parent(Sheet), Value("1")}}}, "N=1", "N="},
+        {{{A, {Name("N"), Parent(Sheet)}}, {A, {Name("M"), Parent(Sheet), Value("1")}}}, "M=1", ""},
+        {{{A, {Name("N"), Parent(Sheet), Parent(OtherSheet), Parent(Sheet), Value("1")}}}, "N=1", "N=1"},
         // Only the property's own plain relation counts.
         {{Relation(Sheet, A, AsStrongParent), {A, {Name("N")}}}, "", ""},
         {{Relation(Sheet, A, AsChild), {A, {Name("N")}}}, "", ""},
         // Owner and mirror last while the property does, and serve no other.
         {{{A, {Parent(Sheet)}}, {A, {Name("N")}}, {A, {Value("1")}}}, "N=1", ""},
-        {{{A, {Parent(Sheet)}}, {B, {Name("M")}}, {A, {Name("N")}}}, "", ""},
+        {{{A, {Parent(Sheet)}}, {B, {Name("M")}}, {A, {Name("N")}}}, "N=", ""},
         {{{A, {Name("N"), Parent(Sheet)}}, {B, {Value("1")}}}, "N=", ""},
         // Two of one name, also when their owner has announced them.
         {{{A, {Name("N"), Parent(Sheet), Value("1")}}, {B, {Name("N"), Parent(Sheet), Value("2")}}}, "N=1 N=2", ""},
@@ -97,6 +129,55 @@ TEST(PropertyMirror, FollowsWhatArrives)
             design.Receive(update);
         EXPECT_EQ(ofSheet, MirrorsOf(design));
         EXPECT_EQ(ofOther, MirrorsOf(design, OtherSheet));
+    }
+}
+
+// Whatever part of a property comes, in whatever order, also after a load.
+TEST(PropertyMirror, HasThePresentNameAndValueUnderEachOwner)
+{
+    struct Property {
+        std::string name, value;
+        std::set<int> owners;
+    };
+    const DVQ_UID owners[] = {Sheet, OtherSheet, Net};
+    const char* const texts[] = {"a", "b", "c"};
+    for (int seed = 0; seed < 40 && !testing::Test::HasFailure(); ++seed) {
+        std::mt19937 random(seed);
+        auto design = std::make_unique<Design>();
+        for (int i = 0; i < 3; ++i)
+            design->Receive({owners[i], {Name(texts[i])}});
+        GiveAttributeOfTheHost<DVQ_FeoSheet>(*design, Sheet.id);
+        GiveAttributeOfTheHost<DVQ_FeoNet>(*design, Net.id);
+        std::map<int, Property> properties;
+        for (int step = 0; step < 20; ++step) {
+            if (random() % 5 == 0) {
+                design = Reloaded(*design);
+                std::erase_if(properties, [](const auto& entry) { return entry.second.name.empty(); });
+            }
+            Update update{{std::int64_t(random() % 4), 1008}};
+            Property& property = properties[int(update.object.id)];
+            std::array parts{0, 1, 2};
+            std::ranges::shuffle(parts, random);
+            for (const int part : std::span(parts).first(1 + random() % 3)) {
+                const int choice = int(random() % 3);
+                const Call calls[] = {Name(texts[choice]), Value(texts[choice]), Parent(owners[choice])};
+                update.calls.push_back(calls[part]);
+                if (part == 2)
+                    property.owners.insert(choice);
+                else
+                    (part == 0 ? property.name : property.value) = texts[choice];
+            }
+            design->Receive(update);
+
+            std::multiset<std::string> expected[] = {{"a=host"}, {}, {"a=host"}};
+            for (const auto& [uid, each] : properties)
+                for (const int owner : each.owners)
+                    if (!each.name.empty())
+                        expected[owner].insert(each.name + "=" + each.value);
+            EXPECT_EQ(expected[0], SortedAttributesOf<DVQ_FeoSheet>(*design, Sheet.id)) << seed << ", " << step;
+            EXPECT_EQ(expected[1], SortedAttributesOf<DVQ_FeoSheet>(*design, OtherSheet.id)) << seed << ", " << step;
+            EXPECT_EQ(expected[2], SortedAttributesOf<DVQ_FeoNet>(*design, Net.id)) << seed << ", " << step;
+        }
     }
 }
 
@@ -160,6 +241,38 @@ TEST(PropertyMirror, SharesItsNameAndOutlivesItsProperty)
     EXPECT_FALSE(name.IsDictionary());
     DVQ_GoAttribute mirror;
     EXPECT_FALSE(design.Get<DVQ_FeoSheet>(1).GetGoAttributeByName(&mirror, "N"));
+}
+
+TEST(PropertyMirror, IsTakenOverByTheNextPropertyOfItsName)
+{
+    const std::tuple<DVQ_UID, const char*, const char*> cases[] = {
+        {A, "N", "N=new N=old"}, {{3, 1008}, "N", "N=new N=old"}, {A, "M", "N=old N=old M=new"}};
+    for (const auto& [next, name, expected] : cases)
+        for (const bool isLoaded : {false, true})
+            InEveryOrderOf({Name(name), Value("new"), Parent(Sheet)}, [&](const std::vector<Call>& calls) {
+                auto design = std::make_unique<Design>();
+                design->Receive({Sheet, {Name("Sheet")}});
+                for (const DVQ_UID property : {A, B})
+                    design->Receive({property, {Name("N"), Value("old"), Parent(Sheet)}});
+                EXPECT_EQ(0, design->OnDeleteObject(A));
+                if (isLoaded)
+                    design = Reloaded(*design);
+                design->Receive({next, calls});
+                EXPECT_EQ(expected, MirrorsOf(*design));
+            });
+}
+
+TEST(PropertyMirror, GoesWithItsOwner)
+{
+    Design design;
+    design.Receive({Sheet, {Name("Sheet")}});
+    design.Receive({Net, {Name("Net")}});
+    design.Receive({A, {Name("N"), Parent(Sheet), Parent(Net)}});
+    const auto loaded = Reloaded(design);
+    for (Design* each : {&design, loaded.get()}) {
+        EXPECT_EQ(0, each->OnDeleteObject(Sheet));
+        EXPECT_EQ(1, DVQ_GoAttribute::GetCount(each));
+    }
 }
 
 TEST(PropertyMirror, IsMadeAgainOnceDeleted)

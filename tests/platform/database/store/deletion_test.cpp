@@ -75,14 +75,14 @@ TEST_F(Deletion, TakesAlongWhatHasItsUIDFromTheDatabase)
     iDBObject* const parent = AddPart();
     std::int64_t given = 0;
     ASSERT_TRUE(design->GetNextUID(&pin, given));
-    for (const std::int64_t uid : {given - 1, given, given + 1}) {
+    for (const std::int64_t uid : {given - 1, given, given + 1}) { // the last one may come from a file
         iDBObject* const child = design->Create(&pin);
         child->SetUID(uid);
         parent->Include(&owned, child);
     }
     parent->Delete();
-    EXPECT_EQ(2, design->GetCount(&pin));
-    EXPECT_EQ(nullptr, design->GetByUID(&pin, given));
+    EXPECT_EQ(1, design->GetCount(&pin));
+    EXPECT_NE(nullptr, design->GetByUID(&pin, given - 1));
 }
 
 TEST_F(Deletion, AsksEachOfSeveralJoinedRelationsWhetherItOwns)

@@ -154,12 +154,15 @@ void Handle::SetInherited(int value, const DBUID* id)
     SetFlag(DBUID_Inherited, value, id);
 }
 
+// An inherited lock stays: the next load would lock again, and take back what has been edited meanwhile.
 void Handle::SetLocked(int value, const DBUID* id)
 {
-    if (!IsValid() || IsLocked(id) == (value != 0))
+    if (!IsValid() || IsLocked(id) == (value != 0) || (!value && IsInherited(id)))
         return;
     SetInherited(0, id);
     SetFlag(DBUID_Locked, value, id);
+    SetModified(1, id);
+    SetModified(1);
 }
 
 bool Handle::AddAttachment(const DBUID* key, SCL::iObject* attachment)

@@ -1,5 +1,6 @@
 #include "platform/database/store/design.h"
 
+#include "platform/database/author.h"
 #include "platform/database/store/read_ahead.h"
 
 #include <algorithm>
@@ -68,14 +69,17 @@ void Design::NoteChildType(int relation, int type)
 
 void Design::Send(Object& object, const SCL::iEventMask* mask, int event)
 {
+    const Authorship listeners(Author::Host);
     if (m_notifying || event == ObjectDeleted)
         object.Type().Events().Notify(event, static_cast<iDBObject*>(&object), const_cast<SCL::iEventMask*>(mask));
 }
 
 void Design::Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, iDBObject* parent)
 {
-    if (object && IsWatched(id))
-        m_changes[id]->Notify(event, object, parent);
+    if (!object || !IsWatched(id))
+        return;
+    const Authorship listeners(Author::Host);
+    m_changes[id]->Notify(event, object, parent);
 }
 
 void Design::TellOfChange(iDBObject* changed)

@@ -52,6 +52,7 @@ void Design::DeleteWithFollowers(Object& object)
         if (next.Is(Object::Leaving))
             return;
         next.Mark(Object::Leaving, true);
+        next.MarkDeleted();
         leaving.push_back(&next);
     };
     leave(object);

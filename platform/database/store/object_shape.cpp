@@ -29,8 +29,10 @@ bool Object::SetShape(iInputGeomIter* shape, iGeomLayer* layer, const DBUID* key
 
     const std::uint32_t layerIndex = bytes.empty() || !geomLayer ? 0 : geomLayer->Index();
     const int keyId = bytes.empty() || !key ? -1 : key->id;
-    if (Bytes::At(stored->bytes) == bytes && stored->layer == layerIndex && (bytes.empty() || stored->key == keyId))
+    if (Bytes::At(stored->bytes) == bytes && stored->layer == layerIndex && (bytes.empty() || stored->key == keyId)) {
+        MarkSame(GeometryID);
         return true;
+    }
 
     LeaveLayer();
     Bytes::Store(In().GetBlocks(), stored->bytes, bytes);

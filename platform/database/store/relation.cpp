@@ -122,8 +122,10 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
         return -1;
 
     const ParentLink* const present = LinkTo(child, m_facts.shared ? &parent : nullptr);
-    if (present && present->parent == parent.Number() && (position < 0 || present->place == position))
+    if (present && present->parent == parent.Number() && (position < 0 || present->place == position)) {
+        child.MarkSame(m_facts.storedAs);
         return 0;
+    }
     if (IsTooFar(parent, position) || WouldCircle(parent, child))
         return -1;
     Object* const oldParent = present ? Object::At(present->parent) : nullptr;

@@ -108,20 +108,11 @@ void Receive(DVQ_Database& design)
     design.OnEndLoad();
 }
 
-// An enumeration is shown by the names of its values, which take the number from a property of its own.
-SCC_SharedPointer<SCC_StdProperty> Shown(SCC_PropNode& node)
-{
-    const SCC_SharedPointer<SCC_StdProperty> property(node.GetProperty(0));
-    if (SCC_StdProperty* number = node.GetProperty(4))
-        property->SetDataSource(number);
-    return property;
-}
-
 template <class Object> void Print(std::ostream& out, const Object& object, const std::string& indent = "")
 {
     out << indent << object.GetTypeTitle() << ' ' << object.GetName() << '\n';
     for (SCC_PropNode* node : Object::GetPropList()->GetChildren()) {
-        const auto property = Shown(*node);
+        const SCC_SharedPointer<SCC_StdProperty> property(node->GetProperty(0));
         SCC_Variant value;
         property->GetValue(object.GetHandle(), value);
         if (node->GetName() != "Type" && SYS_String(value) != "0" && !property->HasDefaultValue(object.GetHandle()))

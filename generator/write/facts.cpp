@@ -56,6 +56,8 @@ std::string propertyRow(const Type& type, const Property& property)
     row.flag("isEmptyZero", property.isEmptyZero);
     if (!property.implies.empty())
         row.text("implies", property.implies);
+    if (property.qualifier)
+        row.add("qualifier", "&" + schemaId(*property.qualifier->relation));
     const Words words = {{"Type", concreteClass(type)},
                          {"Getter", property.getter},
                          {"Name", property.name},
@@ -168,7 +170,8 @@ std::string writeFacts(const Type& type)
     if (type.hasOwnLoader)
         facts.add("makeOwnLoader", concreteClass(type) + "::GetDVQLoader");
 
-    return table("PropertyFacts", "propertiesOf" + type.name, properties) + table("ChildFacts", "childrenOf" + type.name, children) +
+    return table("PropertyFacts", "propertiesOf" + type.name, properties) +
+           table("ChildFacts", "childrenOf" + type.name, children) +
            table("ParentFacts", "parentsOf" + type.name, parents) +
            fill("constinit const TypeFacts " + generatedClass(type) + "::Facts{", facts.members(), ",", "};", "    ") +
            "\n";

@@ -22,8 +22,12 @@ public:
 
     // The run-time number of the object type's schema id.
     virtual int GetTypeId() const { return -1; }
-    // A new property object for the caller, to be kept in an SCC_SharedPointer. Null for an index that isn't served: 0
-    // is the property as it is displayed, and 4, for an enumeration, its number.
+    // A new property object for the caller, to be kept in an SCC_SharedPointer. It can be written only if that is asked
+    // for:
+    //     SCC_SharedPointer<SCC_StdProperty> side(node->GetProperty(0, nullptr, true));
+    //     side->SetValue(component.GetHandle(), "SideBottom");
+    // Index 0 is the property as it is displayed: a length in millimetres, an enumeration by the names of its values.
+    // Index 4, which only enumerations have, is the number. Any other index gives null.
     virtual SCC_StdProperty* GetProperty(int /*index*/, SCC_StdProperty* /*property*/ = nullptr, int /*writable*/ = 0,
                                          SCL::iContainer* /*objects*/ = nullptr)
     {

@@ -1,8 +1,10 @@
 #include "platform/utility/property.h"
 
 #include <algorithm>
+#include <exception>
 #include <optional>
 #include <typeinfo>
+#include <vector>
 
 namespace qor_ns {
 
@@ -38,6 +40,31 @@ template <class Reading> int ReadShared(SCL::iContainer* objects, SCC_Variant& v
     return found;
 }
 
+// Makes the change if every object takes it. The step makes it for one, or only tells whether that takes it.
+template <class Step> int ChangeAll(SCL::iContainer* objects, bool validateOnly, Step step)
+{
+    if (!ForAll(objects, [&](void* object) { return step(object, true); }))
+        return 0;
+    if (validateOnly)
+        return 1;
+
+    // The change may move objects within the container or out of it, and a listener may delete one or throw.
+    std::vector<SCL::tHandle<void>> all;
+    for (SCL::tHandle<void> object; objects->GetNextHandle(object);)
+        all.push_back(object);
+    int changed = 1;
+    std::exception_ptr thrown;
+    for (const SCL::tHandle<void>& object : all)
+        try {
+            changed &= !object.IsValid() || step(object, false);
+        } catch (...) {
+            thrown = std::current_exception();
+        }
+    if (thrown)
+        std::rethrow_exception(thrown);
+    return changed;
+}
+
 } // namespace
 
 bool SCC_StdProperty::HasOwnValue() const
@@ -56,7 +83,8 @@ int SCC_StdProperty::GetRawValue(void* /*object*/, SCC_Variant& /*value*/, void*
     return 0;
 }
 
-int SCC_StdProperty::SetRawValue(void* /*object*/, const SCC_Variant& /*value*/, void* /*context*/)
+int SCC_StdProperty::SetRawValue(void* /*object*/, const SCC_Variant& /*value*/, int /*validateOnly*/,
+                                 void* /*context*/)
 {
     return 0;
 }
@@ -88,13 +116,38 @@ int SCC_StdProperty::SetValue(void* object, const SCC_Variant& value, int valida
 {
     if (!HasSetMethod() || IsLocked(object))
         return 0;
-    if (validateOnly)
-        return value.Validate(m_validation, m_convertor.get(), object);
+    if (validateOnly && !value.Validate(m_validation, m_convertor.get(), object))
+        return 0;
     const SCC_Variant stored = m_convertor ? m_convertor->Convert(value, SCC_Convertor::ToStored, object) : value;
     if (stored.IsEmpty())
         return 1;
     SCC_StdProperty* const source = ShownSource();
-    return source ? source->SetValue(object, stored, 0, context) : SetRawValue(object, stored, context);
+    return source ? source->SetValue(object, stored, validateOnly, context)
+                  : SetRawValue(object, stored, validateOnly, context);
+}
+
+// Compares and resets what is stored: not every value can be shown.
+int SCC_StdProperty::HasDefaultValue(void* object, void* context)
+{
+    if (SCC_StdProperty* source = ShownSource())
+        return source->HasDefaultValue(object, context);
+    SCC_Variant value;
+    SCC_Variant standard;
+    return GetRawValue(object, value, context) && GetRawDefault(standard) && value == standard;
+}
+
+int SCC_StdProperty::Reset(void* object, int validateOnly, void* context)
+{
+    if (SCC_StdProperty* source = ShownSource())
+        return source->Reset(object, validateOnly, context);
+    SCC_Variant standard;
+    return HasSetMethod() && !IsLocked(object) && GetRawDefault(standard) &&
+           SetRawValue(object, standard, validateOnly, context);
+}
+
+int SCC_StdProperty::ResetToDefault(void* object, void* context)
+{
+    return Reset(object, false, context);
 }
 
 int SCC_StdProperty::HasSetMethod() const
@@ -128,10 +181,25 @@ int SCC_StdProperty::GetDefaultValue(SCL::iContainer* objects, SCC_Variant& valu
 
 int SCC_StdProperty::SetValue(SCL::iContainer* objects, const SCC_Variant& value, int validateOnly, void* context)
 {
-    const auto taken = [&](int validate) {
-        return ForAll(objects, [&](void* object) { return SetValue(object, value, validate, context); });
-    };
-    return m_groupSetAllowed && taken(1) && (validateOnly || taken(0));
+    return MayChange(objects) && ChangeAll(objects, validateOnly, [&](void* object, int validate) {
+               return SetValue(object, value, validate, context);
+           });
+}
+
+int SCC_StdProperty::HasDefaultValue(SCL::iContainer* objects, void* context)
+{
+    return ForAll(objects, [&](void* object) { return HasDefaultValue(object, context); });
+}
+
+int SCC_StdProperty::ResetToDefault(SCL::iContainer* objects, void* context)
+{
+    return MayChange(objects) &&
+           ChangeAll(objects, false, [&](void* object, int validate) { return Reset(object, validate, context); });
+}
+
+bool SCC_StdProperty::MayChange(SCL::iContainer* objects) const
+{
+    return objects && (m_groupSetAllowed || objects->GetSize() == 1);
 }
 
 int SCC_StdProperty::IsLocked(SCL::iContainer* objects) const

@@ -21,7 +21,8 @@ public:
 };
 
 // The base of all property objects. A property overrides GetRawValue; one that can be written, HasSetMethod and
-// SetRawValue too. Whoever asks for a property object gets one of their own, to be kept in an SCC_SharedPointer.
+// SetRawValue too. Whoever asks for a property object gets one of their own, to be kept in an SCC_SharedPointer; see
+// SCC_PropNode for those of the object types.
 //
 // A property without a value of its own shows and sets that of its data source. So the choice of an enumeration, with
 // the value property as its source, shows a value by its name. Any other property only keeps its source.
@@ -41,6 +42,8 @@ public:
     virtual void SetLocked(void* object, int state);
 
     int GetDefaultValue(void* object, SCC_Variant& value, void* context = nullptr);
+    int HasDefaultValue(void* object, void* context = nullptr);
+    int ResetToDefault(void* object, void* context = nullptr);
 
     // The same for all objects of a container: the value that they share, and a change of all or none.
     int GetValue(SCL::iContainer* objects, SCC_Variant& value, void* context = nullptr);
@@ -48,22 +51,11 @@ public:
     int IsLocked(SCL::iContainer* objects) const; // the highest state
     void SetLocked(SCL::iContainer* objects, int state);
     int GetDefaultValue(SCL::iContainer* objects, SCC_Variant& value, void* context = nullptr);
-    // Names, for example, can't all be the same.
+    int HasDefaultValue(SCL::iContainer* objects, void* context = nullptr);
+    int ResetToDefault(SCL::iContainer* objects, void* context = nullptr);
+    // Whether several objects can be given one value at once. The names of pins, for example, have to differ.
     int IsGroupSetAllowed() const { return m_groupSetAllowed; }
     void AllowGroupSet(int allow) { m_groupSetAllowed = allow; }
-
-    // Of an object, or of all objects of a container.
-    template <class T> int HasDefaultValue(T* objects, void* context = nullptr)
-    {
-        SCC_Variant value;
-        SCC_Variant standard;
-        return GetValue(objects, value, context) && GetDefaultValue(objects, standard, context) && value == standard;
-    }
-    template <class T> int ResetToDefault(T* objects, void* context = nullptr)
-    {
-        SCC_Variant standard;
-        return GetDefaultValue(objects, standard, context) && SetValue(objects, standard, 0, context);
-    }
 
     SCC_StdProperty* GetDataSource() const { return m_dataSource.get(); }
     SCC_StdProperty* SetDataSource(SCC_StdProperty* source);
@@ -78,13 +70,16 @@ public:
     virtual SCC_RelationsIter GetRelationsIter() { return SCC_RelationsIter(); }
 
 protected:
-    virtual int SetRawValue(void* object, const SCC_Variant& value, void* context);
+    // Or only tells whether the property takes the value.
+    virtual int SetRawValue(void* object, const SCC_Variant& value, int validateOnly, void* context);
     virtual int GetRawDefault(SCC_Variant& value) const;
     // This class has none, and a derived one has unless it says otherwise.
     virtual bool HasOwnValue() const;
 
 private:
     SCC_StdProperty* ShownSource() const { return m_dataSource && !HasOwnValue() ? m_dataSource.get() : nullptr; }
+    int Reset(void* object, int validateOnly, void* context);
+    bool MayChange(SCL::iContainer* objects) const;
 
     SCL::cSharedPtr<SCC_StdProperty> m_dataSource;
     SCC_SharedPointer<SCC_Convertor> m_convertor;

@@ -48,11 +48,13 @@ protected:
     }
     virtual int SetTypedValue(void* /*object*/, Handle& /*value*/, void* /*context*/) { return 0; }
 
-    int SetRawValue(void* object, const SCC_Variant& value, void* context) override
+    int SetRawValue(void* object, const SCC_Variant& value, int validateOnly, void* context) override
     {
         void* target = nullptr;
         if (!value.Get(target))
             return 0;
+        if (validateOnly)
+            return 1;
         Handle handle;
         handle.Attach(target, nullptr, nullptr);
         return SetTypedValue(object, handle, context);

@@ -59,6 +59,8 @@ struct PropertyFacts {
     std::optional<Range> range = {}; // the numbers that are kept, where they aren't those of the kind
     bool isEmptyZero = false;        // else the empty text of an enumeration sets nothing
     const char* implies = nullptr;   // the item of what the setter sets besides
+    // Of a name that begins with that of a parent, and that no two objects share: the parent's relation.
+    const DBUID* qualifier = nullptr;
     // Accessors that are written by hand; null where the common ones do.
     Value (*get)(const Handle&) = nullptr;
     bool (*set)(Handle&, const Value&) = nullptr;

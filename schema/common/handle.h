@@ -71,6 +71,8 @@ public:
     // For whoever handles objects of any type: what a type's own operations do, by its tables.
     Value GetValue(const PropertyFacts& property, int index = 0) const;
     bool SetValue(const PropertyFacts& property, const Value& value, int index = 0);
+    // Whether SetValue would take it.
+    bool Accepts(const PropertyFacts& property, const Value& value) const;
     // The value is of the property's kind.
     template <class V> bool Assign(const PropertyFacts& property, const V& value, int index = 0)
     {
@@ -132,6 +134,7 @@ protected:
     // Names that begin with that of the parent in a relation and a point. SetQualifiedName puts the beginning there; it
     // stores nothing and answers 0 when another object of the type bears the name.
     int SetQualifiedName(const DBUID& property, const DBUID& relation, const SYS_String& name);
+    std::optional<SYS_String> QualifiedName(const DBUID& relation, const SYS_String& name) const;
     SYS_String UnqualifiedName(const DBUID& relation) const;
 
     // Relations in which this object is the parent.

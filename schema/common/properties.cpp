@@ -53,6 +53,12 @@ Value Handle::GetValue(const PropertyFacts& property, int index) const
     return value;
 }
 
+bool Handle::Accepts(const PropertyFacts& property, const Value& value) const
+{
+    return property.hasSetter && value.index() == Initial(property).index() &&
+           (!property.qualifier || QualifiedName(*property.qualifier, std::get<SYS_String>(value)));
+}
+
 bool Handle::SetValue(const PropertyFacts& property, const Value& value, int index)
 {
     return property.hasSetter && value.index() == Initial(property).index() &&

@@ -114,26 +114,32 @@ public:
     ValueProperty(const TypeFacts& type, const PropertyFacts& property, bool writable)
         : FlaggedProperty(type, KindOf(property), *property.id), m_property(property), m_writable(writable)
     {
+        AllowGroupSet(!property.qualifier);
     }
     int HasSetMethod() const override { return m_writable; }
 
 private:
-    SCC_Variant Read() const override
-    {
-        return std::visit(
-            [](const auto& value) -> SCC_Variant {
-                if constexpr (std::convertible_to<decltype(value), SCC_Variant>)
-                    return value;
-                return {};
-            },
-            m_handle->GetValue(m_property));
-    }
+    SCC_Variant Read() const override { return Pack(m_handle->GetValue(m_property)); }
 
-    int SetRawValue(void* object, const SCC_Variant& given, void* /*context*/) override
+    int SetRawValue(void* object, const SCC_Variant& given, int validateOnly, void* /*context*/) override
     {
         m_handle->Reach(object);
         Value value = m_handle->GetValue(m_property); // of the kind that the property takes
-        return std::visit([&](auto& own) { return Take(given, own); }, value) && m_handle->SetValue(m_property, value);
+        if (!std::visit([&](auto& own) { return Take(given, own); }, value))
+            return 0;
+        if (validateOnly)
+            return m_handle->Accepts(m_property, value);
+        return Pack(value) == WhatIsShown(object) || m_handle->SetValue(m_property, value);
+    }
+
+    // As it comes back from the display: a number in a unit may have changed in its last digit.
+    SCC_Variant WhatIsShown(void* object) const
+    {
+        const SCC_Variant stored = Read();
+        const SCC_SharedPointer<SCC_Convertor> unit = GetConvertor();
+        return unit ? unit->Convert(unit->Convert(stored, SCC_Convertor::ToDisplay, object), SCC_Convertor::ToStored,
+                                    object)
+                    : stored;
     }
 
     int GetRawDefault(SCC_Variant& value) const override
@@ -143,6 +149,16 @@ private:
         return 1;
     }
 
+    static SCC_Variant Pack(const Value& value)
+    {
+        return std::visit(
+            [](const auto& held) -> SCC_Variant {
+                if constexpr (std::convertible_to<decltype(held), SCC_Variant>)
+                    return held;
+                return {};
+            },
+            value);
+    }
     template <class V> static bool Take(const SCC_Variant& given, V& value)
     {
         if constexpr (std::same_as<V, std::int16_t>) {
@@ -175,7 +191,7 @@ public:
     {
         const bool isChoice = m_property && m_property->kind == Kind::Enum;
         if (index == 0 && isChoice)
-            return NewChoice();
+            return NewChoice(writable);
         if (index != (isChoice ? 4 : 0))
             return nullptr;
         if (m_property)
@@ -186,9 +202,10 @@ public:
     }
 
 private:
-    SCC_StdProperty* NewChoice() const
+    SCC_StdProperty* NewChoice(bool writable) const
     {
-        return new SCC_ChoiseProperty<const char*>(m_property->names, NameCount(m_property->names));
+        auto* const choice = new SCC_ChoiseProperty<const char*>(m_property->names, NameCount(m_property->names));
+        return choice->SetDataSource(NewValue(writable));
     }
     SCC_StdProperty* NewValue(bool writable) const
     {

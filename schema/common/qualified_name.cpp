@@ -14,21 +14,25 @@ bool BeginsWithName(const SYS_String& name, const SYS_String& parent)
 
 } // namespace
 
-int Handle::SetQualifiedName(const DBUID& property, const DBUID& relation, const SYS_String& name)
+// Nothing when another object of the type bears the name.
+std::optional<SYS_String> Handle::QualifiedName(const DBUID& relation, const SYS_String& name) const
 {
-    iDBObject* const object = GetHandle();
+    const iDBObject* const object = GetHandle();
     if (!object)
-        return 1;
+        return name;
     SYS_String full = name;
     if (const iDBObject* parent = object->GetParent(&relation))
         if (const SYS_String beginning = StoredName(*parent); !BeginsWithName(name, beginning))
             full = beginning + "." + name;
 
     const iDBObject* const bearer = object->GetDatabase()->GetByName(GetFacts().id, full.c_str());
-    if (bearer && bearer != object)
-        return 0;
-    Write(property, full);
-    return 1;
+    return bearer && bearer != object ? std::nullopt : std::optional(full);
+}
+
+int Handle::SetQualifiedName(const DBUID& property, const DBUID& relation, const SYS_String& name)
+{
+    const std::optional<SYS_String> full = QualifiedName(relation, name);
+    return full && Write(property, *full);
 }
 
 SYS_String Handle::UnqualifiedName(const DBUID& relation) const

@@ -35,9 +35,14 @@ public:
     qor_ns::SCC_StdPropFilter* GetFilter() override { return qor_ns::SCC_GetPropFilter<V>(this); }
 
 protected:
-    int SetRawValue(void* object, const qor_ns::SCC_Variant& value, void* /*context*/) override
+    int SetRawValue(void* object, const qor_ns::SCC_Variant& value, int validateOnly, void* /*context*/) override
     {
-        return value.Get(static_cast<Part*>(object)->*Field);
+        V own{};
+        if (!value.Get(own))
+            return 0;
+        if (!validateOnly)
+            static_cast<Part*>(object)->*Field = own;
+        return 1;
     }
     int GetRawDefault(qor_ns::SCC_Variant& value) const override
     {

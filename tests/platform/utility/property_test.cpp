@@ -51,6 +51,7 @@ TEST(Property, RefusesWhatItCannotTake)
     Part part;
     const Property pins = new PartProperty<&Part::pins>;
     EXPECT_EQ(0, pins->SetValue(&part, "many"));
+    EXPECT_EQ(0, pins->SetValue(&part, "many", true));
     part.locked = 1;
     EXPECT_EQ(0, pins->SetValue(&part, 8));
     EXPECT_EQ(0, pins->SetValue(&part, 8, true));
@@ -99,9 +100,18 @@ TEST(Property, ChangesAllObjectsOfAContainerOrNone)
     EXPECT_EQ(1, pins->SetValue(&parts, 8));
     EXPECT_EQ(SCC_Variant(8), ValueOf(pins, &parts));
 
-    pins->AllowGroupSet(0);
-    EXPECT_EQ(0, pins->SetValue(&parts, 9));
+    parts[1].locked = 1;
+    EXPECT_EQ(0, pins->ResetToDefault(&parts));
     EXPECT_EQ(8, parts[0].pins);
+    parts[1].locked = 0;
+    EXPECT_EQ(1, pins->ResetToDefault(&parts));
+    EXPECT_TRUE(pins->HasDefaultValue(&parts));
+
+    pins->AllowGroupSet(0);
+    EXPECT_EQ(0, pins->SetValue(&parts, 9) + pins->ResetToDefault(&parts));
+    EXPECT_EQ(2, parts[0].pins);
+    Parts one{{}};
+    EXPECT_EQ(1, pins->SetValue(&one, 9)) << "is no group";
 }
 
 TEST(Property, OfAChoiceHandsOutTheObject)
@@ -120,8 +130,13 @@ TEST(Property, OfAChoiceShowsTheNumberInItsDataSourceByName)
     EXPECT_EQ(SCC_Variant("Checked"), ValueOf(choice, &part));
     EXPECT_EQ(1, choice->SetValue(&part, "Released"));
     EXPECT_EQ(EStatus::Released, part.status);
+    part.status = EStatus(7);
+    EXPECT_EQ(SCC_Variant(), ValueOf(choice, &part));
+    EXPECT_FALSE(choice->HasDefaultValue(&part));
+    EXPECT_EQ(1, choice->ResetToDefault(&part));
+    EXPECT_EQ(EStatus::New, part.status);
     part.locked = 2;
-    EXPECT_EQ(0, choice->SetValue(&part, "New"));
+    EXPECT_EQ(0, choice->SetValue(&part, "Released") + choice->ResetToDefault(&part));
 }
 
 TEST(Property, ShowsItsDataSourceOnlyWithoutAValueOfItsOwn)

@@ -1,5 +1,6 @@
 #include "core/exchange_database.h"
 #include "platform/utility/prop_filter.h"
+#include "schema/board/BeoComponent.h"
 #include "schema/board/BeoPin.h"
 #include "schema/general/AttributeName.h"
 #include "schema/general/GoAttribute.h"
@@ -125,6 +126,84 @@ TEST_F(PropertyNodes, ReadAndWriteEveryKindOfValue)
     EXPECT_EQ(1, rule.GetApplied());
 }
 
+TEST_F(PropertyNodes, ChangeNothingWhenWhatTheyShowIsWritten)
+{
+    for (const sdb::TypeFacts* type : sdb::AllTypes) {
+        const std::unique_ptr<sdb::Handle> object(type->makeHandle());
+        object->Create(&design);
+        for (SCC_PropNode* node : design.GetPropList(type->id)->GetChildren()) {
+            const Property property = node->GetProperty(0, nullptr, 1);
+            const SCC_Variant shown = Read(property, object->GetHandle());
+            EXPECT_EQ(property->HasSetMethod(), property->SetValue(object->GetHandle(), shown));
+            property->SetValue(object->GetHandle(), SYS_String(shown));
+            EXPECT_FALSE(object->IsModified()) << type->name << " " << node->GetName();
+            object->SetModified(0);
+        }
+    }
+
+    const Property length = OfPin("PackageLength");
+    for (const double stored : {30.0, 1e5 / 3, 254000.0, 70e6 + 0.1}) {
+        pin.SetPackageLength(stored);
+        pin.SetModified(0);
+        EXPECT_EQ(1, length->SetValue(pin.GetHandle(), Read(length, pin.GetHandle())));
+        EXPECT_EQ(1, length->SetValue(pin.GetHandle(), SYS_String(Read(length, pin.GetHandle()))));
+        EXPECT_EQ(stored, pin.GetPackageLength());
+        EXPECT_FALSE(pin.IsModified());
+    }
+}
+
+TEST_F(PropertyNodes, ValidateOnlyWhatTheyWouldWrite)
+{
+    DVQ_BeoComponent component;
+    component.Create(&design);
+    component.SetName("U1");
+    component.IncludeBeoPin(pin);
+    DVQ_BeoPin other;
+    other.Create(&design);
+    other.SetName("U1.2");
+    const struct {
+        const char* name;
+        SCC_Variant value;
+        int isTaken;
+    } cases[] = {{"Name", "1", 1},          {"Name", "2", 0},     {"Name", "U1.2", 0},   {"NodeIndex", 7.6, 1},
+                 {"NodeIndex", "seven", 0}, {"NodeIndex", "", 0}, {"NodeIndex", 1e10, 0}};
+    for (const auto& [name, value, isTaken] : cases) {
+        const Property property = OfPin(name);
+        const SCC_Variant before = Read(property, pin);
+        EXPECT_EQ(isTaken, property->SetValue(pin, value, true)) << name << " " << SYS_String(value);
+        EXPECT_EQ(before, Read(property, pin));
+        EXPECT_EQ(isTaken, property->SetValue(pin, value)) << name << " " << SYS_String(value);
+    }
+}
+
+TEST_F(PropertyNodes, ChangeAllObjectsOfAListOrNone)
+{
+    DVQ_BeoPin others[2];
+    for (DVQ_BeoPin& other : others)
+        other.Create(&design);
+    SDB_BeoPin::Collection pins(&design, true);
+    EXPECT_EQ(0, OfPin("Name")->SetValue(&pins, "A")) << "no two pins can have one name";
+    EXPECT_EQ("", pin.GetName());
+
+    // They leave the list as they change.
+    SCC_StdPropFilter* const first = OfPin("NodeIndex")->GetFilter();
+    first->SetCondition(SCC_Relation::Less, 7);
+    pins.SetFilter(first);
+    EXPECT_EQ(3, pins.GetSize());
+    EXPECT_EQ(1, OfPin("NodeIndex")->SetValue(&pins, 7));
+    EXPECT_EQ(0, pins.GetSize());
+    pins.SetFilter(nullptr);
+
+    struct : SCL::tListener<SCL::iListener> {
+        void OnEvent(int, void*, void*) override { throw std::runtime_error("heard"); }
+    } listener;
+    design.GetObject()->ChangesOf(&SDB_Database::DBUID_BeoPin)->AddListener(&listener);
+    EXPECT_THROW(OfPin("NodeIndex")->SetValue(&pins, 8), std::runtime_error);
+    listener.Disconnect();
+    EXPECT_EQ(SCC_Variant(8), Read(OfPin("NodeIndex"), others[0]));
+    EXPECT_EQ(SCC_Variant(8), Read(OfPin("NodeIndex"), others[1]));
+}
+
 TEST_F(PropertyNodes, KeepToTheRulesOfTheirType)
 {
     DVQ_GoAttribute attribute;
@@ -217,10 +296,10 @@ TEST_F(PropertyNodes, OfferTheNamesOfAnEnumeration)
     EXPECT_EQ(1, choice->GetRawValue(pin.GetHandle(), value));
     EXPECT_EQ(pin.GetHandle(), static_cast<void*>(value));
 
-    choice->SetDataSource(number.get());
     EXPECT_EQ(SCC_Variant(EPinTechTypeStrings[1]), Read(choice, pin.GetHandle()));
     EXPECT_EQ(1, choice->SetValue(pin.GetHandle(), EPinTechTypeStrings[0]));
     EXPECT_EQ(EPinTechType(0), pin.GetPinTechType());
+    EXPECT_EQ(0, OfPin("PinTechType", 0, 0)->SetValue(pin.GetHandle(), EPinTechTypeStrings[1]));
 
     for (const int index : {1, 2, 3, 5})
         EXPECT_FALSE(OfPin("PinTechType", index)) << index;

@@ -17,6 +17,16 @@ namespace {
 
 constexpr std::int16_t NameCode = 53;
 
+// Rules of several groups may share a name. A violation that is under one of them stays there.
+void PutUnderRule(const SDB_Database& database, DVQ_GoHazardData& violation, const SYS_String& name)
+{
+    DVQ_GoHazardRule rule;
+    if (violation.GetGoHazardRule(&rule) && rule.GetName() == name)
+        return;
+    if (rule.GetByName(&database, name.c_str()))
+        rule.IncludeGoHazardData(violation);
+}
+
 // Answers whether the item is used up. Any other becomes an attribute.
 bool ApplyKnownHazardItem(const SDB_Database& database, DVQ_GoHazardData& violation, const SYS_String& name,
                           const SYS_String& value)
@@ -40,8 +50,8 @@ bool ApplyKnownHazardItem(const SDB_Database& database, DVQ_GoHazardData& violat
             return false;
         violation.SetStatus(*status);
     } else {
-        if (DVQ_GoHazardRule rule; name == "RuleName" && rule.GetByName(&database, value.c_str()))
-            rule.IncludeGoHazardData(violation);
+        if (name == "RuleName")
+            PutUnderRule(database, violation, value);
         return false;
     }
     return true;

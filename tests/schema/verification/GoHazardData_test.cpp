@@ -111,6 +111,33 @@ TEST(GoHazardData, ReadsTheItemsThatItKnowsIntoItsProperties)
     }
 }
 
+TEST(GoHazardData, StaysUnderARuleOfTheNameInItsText)
+{
+    Design design;
+    const auto groupOf = [&](int violation) {
+        DVQ_GoHazardRule rule, group;
+        return design.Get<DVQ_GoHazardData>(violation).GetGoHazardRule(&rule) && rule.GetGoHazardRule(&group)
+                   ? std::string(group.GetName())
+                   : "none";
+    };
+    for (const int group : {1, 2}) {
+        design.Receive({Uid<DVQ_GoHazardRule>(group), {Name(group == 1 ? "Top" : "Bottom")}});
+        design.Receive({Uid<DVQ_GoHazardRule>(10 + group), {Name("Gap"), Parent(Uid<DVQ_GoHazardRule>(group))}});
+    }
+    design.Receive({Uid<DVQ_GoHazardRule>(20), {Name("Width"), Parent(Uid<DVQ_GoHazardRule>(2))}});
+    const Call text = Items(Violations::TextCode, "<RuleName value='Gap'/>");
+    const Call below = Parent(Uid<DVQ_GoHazardRule>(12));
+    design.Receive({first, {inCategory, below, text}});
+    EXPECT_EQ("Bottom", groupOf(1));
+    design.Receive({Uid<DVQ_GoHazardData>(2), {inCategory, text}});
+    EXPECT_EQ("Top", groupOf(2));
+    design.Receive({Uid<DVQ_GoHazardData>(2), {below}});
+    design.Receive({Uid<DVQ_GoHazardData>(2), {text}});
+    EXPECT_EQ("Bottom", groupOf(2)) << "where it was put since";
+    design.Receive({first, {Items(Violations::TextCode, "<RuleName value='Width'/>")}});
+    EXPECT_EQ("Width", KnownValuesOf(design.Get<DVQ_GoHazardData>(1)).substr(5));
+}
+
 TEST(GoHazardData, ReadsItsTextIntoItsIdentityButOnlyOnceItHasACategory)
 {
     const Call text = Items(Violations::TextCode, "<Notes value='n'/><Status value='Ignored'/><Rank value='3'/>");

@@ -67,28 +67,41 @@ iDBObject* FindStackedLayer(const iDatabase& database, const SYS_String& name)
     return nullptr;
 }
 
-// Null for the empty name. Only an object that is made takes the UID.
-iDBObject* FindOrCreateByName(iDatabase& database, const TypeFacts& type, const SYS_String& name,
-                              std::optional<std::int64_t> uid = std::nullopt)
+bool Bears(const iDBObject& object, const SYS_String& name)
+{
+    const SYS_String own = StoredName(object);
+    return own == name || (object.GetTypeID()->id == SDB_BeoLayer::Facts.id->id && own.ends_with("." + name));
+}
+
+// Null for the empty name. Among several of the name, the UID chooses. One that is made takes it, unless it is a layer.
+iDBObject* FindOrCreate(iDatabase& database, const TypeFacts& type, const SYS_String& name,
+                        std::optional<std::int64_t> uid = std::nullopt)
 {
     if (name.empty())
         return nullptr;
-    iDBObject* found = database.GetByName(type.id, name.c_str());
-    if (!found && &type == &SDB_BeoLayer::Facts)
-        found = FindStackedLayer(database, name);
-    if (found)
+    iDBObject* const known = uid ? database.GetByUID(type.id, *uid) : nullptr;
+    if (known && Bears(*known, name))
+        return known;
+    if (iDBObject* found = database.GetByName(type.id, name.c_str()))
+        return found;
+    const bool isLayer = &type == &SDB_BeoLayer::Facts;
+    if (iDBObject* found = isLayer ? FindStackedLayer(database, name) : nullptr)
         return found;
 
     AnyHandle made(type, database.Create(type.id));
     made.Assign(*type.Property("Name"), name);
-    if (uid && made.IsValid() && !database.GetByUID(type.id, *uid))
+    if (uid && !known && !isLayer && made.IsValid())
         made.GetHandle()->SetUID(*uid);
     return made.GetHandle();
 }
 
 // Afterwards the electrical net holds the listed nets and no others.
-void ImportNets(iDatabase& database, DVQ_ElecNet& electricalNet, OptionsItem& list)
+void ImportNets(iDatabase& database, const cHandle& object, OptionsItem& list)
 {
+    DVQ_ElecNet electricalNet;
+    electricalNet.SetHandle(object.GetHandle());
+    if (!electricalNet.IsValid())
+        return;
     std::set<SYS_String> listed;
     ForEachItem(list, [&](const SYS_String& name, OptionsItem&) { listed.insert(name); });
 
@@ -103,37 +116,38 @@ void ImportNets(iDatabase& database, DVQ_ElecNet& electricalNet, OptionsItem& li
 
     for (const SYS_String& name : missing) {
         DVQ_BeoNet net;
-        net.SetHandle(FindOrCreateByName(database, SDB_BeoNet::Facts, name));
+        net.SetHandle(FindOrCreate(database, SDB_BeoNet::Facts, name));
         electricalNet.IncludeBeoNet(net);
     }
     for (DVQ_BeoNet& net : unlisted)
         electricalNet.ExcludeBeoNet(net);
 }
 
-// What only the item knows of the object that it names: its UID and its nets. Layers have neither.
-void ImportDesignObject(iDatabase& database, const TypeFacts& type, const SYS_String& name, OptionsItem& item)
-{
-    if (&type == &SDB_BeoLayer::Facts)
-        return;
-    iDBObject* const object = FindOrCreateByName(database, type, name, UIDOf(item));
-    if (OptionsItem* nets = object && &type == &SDB_ElecNet::Facts ? item.GetChild("Nets") : nullptr) {
-        DVQ_ElecNet electricalNet;
-        electricalNet.SetHandle(object);
-        ImportNets(database, electricalNet, *nets);
-    }
-}
-
-void LinkAttributeReference(iDatabase& database, const TypeFacts& type, DVQ_GoAttribute& attribute)
+// Without an object, the attribute refers to none.
+void Refer(const DVQ_GoAttribute& attribute, iDBObject* object)
 {
     // It reaches design objects of every type.
     static const DBUID* const references =
         std::ranges::find(SDB_GoAttribute::Facts.parents, std::string_view("Reference"), &ParentFacts::getter)
             ->relation;
 
-    if (iDBObject* named = FindOrCreateByName(database, type, attribute.GetValue()))
-        named->Include(references, attribute.GetHandle());
+    if (object)
+        object->Include(references, attribute.GetHandle());
     else if (iDBObject* former = attribute.IsValid() ? attribute.GetHandle()->GetParent(references) : nullptr)
         former->Exclude(references, attribute.GetHandle());
+}
+
+// The object that the attribute's value names. Where only a UID could choose, and none is given, what the attribute
+// refers to stays.
+iDBObject* FindOrCreate(iDatabase& database, const TypeFacts& type, const DVQ_GoAttribute& attribute,
+                        std::optional<std::int64_t> uid = std::nullopt)
+{
+    const SYS_String name = attribute.GetValue();
+    cHandle present;
+    if (!uid && attribute.GetReferenceHandle(present) && present.GetTypeId()->id == type.id->id &&
+        Bears(*present.GetHandle(), name))
+        return present.GetHandle();
+    return FindOrCreate(database, type, name, uid);
 }
 
 } // namespace
@@ -151,19 +165,29 @@ void ImportAttributes(const Handle& owner, const Handle& category, const char* t
         DVQ_GoAttribute attribute = FindAttribute(owner, name);
         if (!attribute.IsValid())
             attribute = AddAttribute(owner, name);
+        const bool isNew = attribute.GetValue() != value;
         attribute.SetValue(value);
 
+        const std::optional<int> declared = DeclaredKind(category, name);
         const int ownKind = item.ViewAttribute("type") == "ElectricalNet" ? ElectricalNetKind : 0;
-        if (const TypeFacts* type = TypeOfKind(DeclaredKind(category, name).value_or(ownKind)))
-            ImportDesignObject(database, *type, value, item);
+        const TypeFacts* const type = TypeOfKind(declared.value_or(ownKind));
+        cHandle object;
+        if (type)
+            object.SetHandle(FindOrCreate(database, *type, attribute, UIDOf(item)));
+        if (declared && object.IsValid())
+            Refer(attribute, object.GetHandle());
+        else if (isNew)
+            Refer(attribute, nullptr);
+        if (OptionsItem* nets = type == &SDB_ElecNet::Facts ? item.GetChild("Nets") : nullptr)
+            ImportNets(database, object, *nets);
     });
     if (!isRead)
         return;
 
-    // An item's own "type" doesn't count here.
+    // Those of earlier texts, too.
     for (DVQ_GoAttribute& attribute : ChildrenOf<DVQ_GoAttribute>(owner, *AttributeRelation(owner)))
         if (const TypeFacts* type = TypeOfKind(DeclaredKind(category, attribute.GetName()).value_or(0)))
-            LinkAttributeReference(database, *type, attribute);
+            Refer(attribute, FindOrCreate(database, *type, attribute));
 }
 
 } // namespace sdb

@@ -141,6 +141,53 @@ TYPED_TEST(FindingTexts, BecomeAttributesThatReferToDesignObjects)
     }
 }
 
+TYPED_TEST(FindingTexts, ChooseAmongObjectsOfOneNameByTheirUID)
+{
+    for (const int id : {1, 2, 3})
+        this->design->Receive({Uid<DVQ_BeoComponent>(id), {Name(id == 3 ? "R1" : "T")}});
+    for (const int id : {1, 2})
+        this->template Make<DVQ_BeoLayer>(id == 1 ? "A.Top" : "B.Top").SetUID(id);
+    const struct {
+        const char* text;
+        std::int64_t component;
+        std::int64_t layer;
+    } steps[] = {
+        {"<Part value='T'/><Layer value='Top'/>", 1, -1},
+        {"<Part value='T' uid='2'/><Layer value='Top' uid='2'/>", 2, 2},
+        {"<Part value='T'/><Layer value='Top'/>", 2, 2},
+        {"<Gap value='0.1'/>", 2, 2},
+        {"<Part value='T' uid='3'/>", 1, 2},
+        {"<Part value='R1' uid='1'/><Layer value='B.Top' uid='1'/>", 3, 2},
+    };
+    for (const auto& [text, component, layer] : steps) {
+        this->Send(text);
+        std::int64_t uids[] = {-1, -1};
+        for (DVQ_GoAttribute attribute; this->Found().GetNextGoAttribute(&attribute);)
+            if (sdb::cHandle object; attribute.GetReferenceHandle(object))
+                object.GetHandle()->GetUID(uids[attribute.GetName() == "Layer"]);
+        EXPECT_EQ(component, uids[0]) << text;
+        EXPECT_EQ(layer, uids[1]) << text;
+    }
+    EXPECT_EQ(3, DVQ_BeoComponent::GetCount(this->design.get()));
+}
+
+TYPED_TEST(FindingTexts, ReferToNothingOnceANewValueNamesNothing)
+{
+    using Category = typename TypeParam::Category;
+    const Call undeclared = Items(TypeParam::DefinitionsCode, "<Net value='0'/>");
+    this->Send("<Net value='A'/>");
+    this->design->Receive({Uid<Category>(1), {undeclared}});
+    this->Send("<Net value='A'/>");
+    EXPECT_EQ("Net=A>PhysicalNet:A", AttributesOf(this->Found()));
+    this->Send("<Net value='B'/>");
+    EXPECT_EQ("Net=B", AttributesOf(this->Found()));
+
+    this->Send("<Other value='A'/>");
+    this->design->Receive({Uid<typename TypeParam::Finding>(1), {Parent(Uid<Category>(2))}});
+    this->Send("<Other value='S' type='ElectricalNet'/>");
+    EXPECT_EQ("Net=B Other=S", AttributesOf(this->Found()));
+}
+
 TYPED_TEST(FindingTexts, AreOnlyStoredWhenMalformedOrAheadOfTheCategory)
 {
     using Finding = typename TypeParam::Finding;

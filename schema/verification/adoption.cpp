@@ -1,13 +1,16 @@
 #include "schema/verification/adoption.h"
 
+#include "platform/database/uid.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/children.h"
 #include "schema/general/GoObjectReference.h"
 
+#include <algorithm>
 #include <map>
 #include <set>
 #include <string>
 #include <utility>
+#include <vector>
 
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
@@ -23,7 +26,8 @@ struct cDrawingGeomMap : SCL::iObject {
     std::set<std::string> texts;
 };
 
-// The references of an owner by the objects that they refer to. It learns of new ones by going on where it stopped.
+// Finds the references that an owner has adopted by what they refer to. Any other may get another Uid at any time, also
+// its first one, and so is looked at. The index learns of new references by going on where it stopped.
 class ReferenceIndex : public SCL::iObject {
 public:
     static constexpr const char* Key = "?HazardReferenceIndex";
@@ -31,28 +35,43 @@ public:
     bool Has(const iDBObject& owner, const DBUID* relation, DVQ_UID target)
     {
         CatchUp(owner, relation);
-        auto [entry, end] = m_references.equal_range({target.type, target.id});
-        for (; entry != end; entry = m_references.erase(entry))
-            if (owner.IsIncluded(relation, entry->second.GetHandle()) && entry->second.GetUid() == target)
+        auto [entry, end] = m_adopted.equal_range({target.type, target.id});
+        for (; entry != end; entry = m_adopted.erase(entry))
+            if (Refers(owner, relation, entry->second, target))
                 return true;
-        return false;
+        return std::ranges::any_of(m_others, [&](const DVQ_GoObjectReference& reference) {
+            return Refers(owner, relation, reference, target);
+        });
     }
 
 private:
     void CatchUp(const iDBObject& owner, const DBUID* relation)
     {
         const bool goesOn = owner.IsIncluded(relation, m_last.GetHandle());
-        if (!goesOn)
-            m_references.clear();
+        if (!goesOn) {
+            m_adopted.clear();
+            m_others.clear();
+        }
         iDBObject* next = goesOn ? m_last.GetHandle()->GetNextPeer(relation) : owner.GetChild(relation, 0);
         for (; next; next = next->GetNextPeer(relation)) {
             m_last.SetHandle(next);
+            if (std::int64_t uid; !m_last.GetUID(uid) || uid < FirstOwnUID) {
+                m_others.push_back(m_last);
+                continue;
+            }
             const DVQ_UID target = m_last.GetUid();
-            m_references.emplace(std::pair(target.type, target.id), m_last);
+            m_adopted.emplace(std::pair(target.type, target.id), m_last);
         }
     }
 
-    std::multimap<std::pair<std::int16_t, std::int64_t>, DVQ_GoObjectReference> m_references;
+    static bool Refers(const iDBObject& owner, const DBUID* relation, const DVQ_GoObjectReference& reference,
+                       DVQ_UID target)
+    {
+        return owner.IsIncluded(relation, reference.GetHandle()) && reference.GetUid() == target;
+    }
+
+    std::multimap<std::pair<std::int16_t, std::int64_t>, DVQ_GoObjectReference> m_adopted;
+    std::vector<DVQ_GoObjectReference> m_others;
     DVQ_GoObjectReference m_last;
 };
 

@@ -123,6 +123,8 @@ TYPED_TEST(Adoption, RefersToEachObjectOnce)
         this->design.Receive({Uid<Reference>(finding), {Target({4, 2030})}});
         this->Refer({3, 2030}, finding);
         EXPECT_EQ(5, added()) << "but not for what it referred to before";
+        this->Refer({4, 2030}, finding);
+        EXPECT_EQ(5, added()) << "but for what it refers to now";
         this->design.OnDeleteObject(Uid<Reference>(finding));
         this->Refer({4, 2030}, finding);
         EXPECT_EQ(5, added()) << "nor once it is deleted";

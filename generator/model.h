@@ -45,8 +45,10 @@ struct Property {
     Kind kind = Kind::Bool;
     const Enumeration* enumeration = nullptr;
     std::string getter;
-    std::string initial; // what the getter answers when nothing is stored; empty for the natural value
-    std::string unit;
+    std::string comment;
+    std::string initial;  // what the getter answers when nothing is stored; empty for the natural value
+    std::string quantity; // by which the node converts
+    std::string unit;     // of the stored number
     std::optional<int> code;
     Storage storage = Storage::Kept;
     bool isVirtual = false;
@@ -118,6 +120,7 @@ struct Type {
     std::string name;       // the class without SDB_
     std::string schemaName; // in keys, log lines and sections
     std::string family;
+    std::string comment; // what the type is
     std::optional<int> code;
     int section = 0; // its place in storage; 0 without one
     Saves saves = Saves::All;

@@ -5,6 +5,7 @@
 #include <limits>
 #include <sstream>
 #include <stdexcept>
+#include <utility>
 
 namespace generator {
 
@@ -93,11 +94,20 @@ std::vector<Line> lines(const Source& source)
     std::vector<Line> result;
     const Keyword* last = Keywords;
     std::istringstream file(source.text);
+    std::string comment;
     int number = 0;
     for (std::string text; std::getline(file, text);) {
-        Line line{source.path + ":" + std::to_string(++number), path.parent_path().filename(), path.stem(), {}, {}, {}};
+        ++number;
+        if (text.starts_with('#')) {
+            comment += (comment.empty() ? "" : " ") + text.substr(std::min(text.find_first_not_of("# "), text.size()));
+            continue;
+        }
+        Line line{.place = source.path + ":" + std::to_string(number),
+                  .family = path.parent_path().filename(),
+                  .type = path.stem(),
+                  .comment = std::exchange(comment, {})};
         std::istringstream words(text);
-        if (!(words >> line.keyword) || text.front() == '#')
+        if (!(words >> line.keyword))
             continue;
         const Keyword* keyword = std::ranges::find(Keywords, line.keyword, &Keyword::name);
         if (keyword == std::end(Keywords))

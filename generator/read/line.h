@@ -17,9 +17,10 @@ struct Line {
     std::string place; // file:line
     std::string family;
     std::string type;
-    std::string keyword;
-    std::vector<std::string> words;
-    std::vector<std::string> attributes;
+    std::string comment; // the comment lines directly above
+    std::string keyword = {};
+    std::vector<std::string> words = {};
+    std::vector<std::string> attributes = {};
 
     bool has(std::string_view attribute) const;
     std::string value(std::string_view key, const std::string& otherwise = {}) const;

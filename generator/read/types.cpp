@@ -15,6 +15,12 @@ const std::map<std::string_view, Kind> Kinds = {
     {"uid", Kind::Uid},           {"points", Kind::Points}, {"ints", Kind::Ints},
 };
 
+// The units in which objects hold the quantities of platform/utility/unit.h.
+const std::map<std::string_view, std::string_view> Units = {
+    {"Capacitance", "F"}, {"Current", "A"},      {"Distance", "10 nm"}, {"Frequency", "MHz"},
+    {"Inductance", "H"},  {"Resistance", "Ohm"}, {"Time", "s"},         {"Voltage", "V"},
+};
+
 int number(const Line& line, const std::string& text)
 {
     int value = 0;
@@ -90,6 +96,7 @@ void readType(Draft& draft, const Line& line)
     Type& type = draft.owner(line);
     type.place = line.place;
     type.family = line.family;
+    type.comment = line.comment;
     type.schemaName = line.value("schema", name);
     draft.claim(line, "schema name", type.schemaName);
     type.code = code(line);
@@ -120,6 +127,28 @@ void readKind(Draft& draft, const Line& line, Property& property)
     property.enumeration = &*enumeration;
 }
 
+std::string_view unitOf(const Line& line, const Property& property)
+{
+    switch (property.kind) {
+    case Kind::Angle:
+        return "1/10,000 degree";
+    case Kind::Measure:
+    case Kind::DMeasure:
+    case Kind::Point:
+    case Kind::IPoint:
+    case Kind::Points:
+        return Units.at("Distance");
+    default:
+        break;
+    }
+    if (property.quantity.empty())
+        return {};
+    const auto unit = Units.find(property.quantity);
+    if (unit == Units.end())
+        line.refuse("there is no quantity '" + property.quantity + "'");
+    return unit->second;
+}
+
 void readProperty(Draft& draft, const Line& line)
 {
     Type& type = draft.owner(line);
@@ -131,7 +160,9 @@ void readProperty(Draft& draft, const Line& line)
     const bool isQuestion = property.kind == Kind::Bool || property.kind == Kind::Flag;
     property.getter = line.value("getter", (isQuestion ? "Is" : "Get") + property.name);
     property.initial = line.value("default");
-    property.unit = line.value("unit");
+    property.comment = line.comment;
+    property.quantity = line.value("unit");
+    property.unit = unitOf(line, property);
     property.code = code(line);
     if (line.has("computed"))
         property.storage = Property::Storage::Computed;

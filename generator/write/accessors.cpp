@@ -20,13 +20,14 @@ const Operation SetNothing = {
 // A number that an enumeration has a name for is told by that.
 std::string noteOf(const Property& property)
 {
+    const std::string unit = property.unit.empty() ? "" : "in " + property.unit;
     if (property.initial.empty())
-        return {};
+        return unit;
     std::string initial = property.initial;
     if (property.kind == Kind::Enum)
         if (const std::size_t value = std::stoul(initial); value < property.enumeration->values.size())
             initial = property.enumeration->values[value];
-    return initial + " unless set";
+    return (unit.empty() ? "" : unit + "; ") + initial + " unless set";
 }
 
 Operation fill(const Type& type, const Property& property, const Operation& operation)
@@ -51,6 +52,7 @@ Group accessors(const Type& type, bool areVirtual)
         if ((property.isVirtual && !isName) == areVirtual) {
             Operation get = fill(type, property, property.isIndexed() ? GetAt : isKept ? Get : GetNothing);
             get.note = noteOf(property);
+            get.comment = property.comment;
             get.isOverride = isName;
             group.operations.push_back(get);
         }

@@ -90,7 +90,8 @@ std::string writeConcreteClass(const Type& type)
     if (!type.loaderAlias.empty())
         members += "    using " + type.loaderAlias + " = DVQLoader;\n";
 
-    const std::string head = "class " + concreteClass(type) + " : public " + generatedClass(type) + " {";
+    const std::string head =
+        comment(type.comment, "") + "class " + concreteClass(type) + " : public " + generatedClass(type) + " {";
     if (!protectedMembers.empty())
         members += "\nprotected:\n" + protectedMembers;
     return head + (members.empty() ? "};\n" : "\npublic:\n" + members + "};\n") + loader + functions;

@@ -43,8 +43,8 @@ std::string propertyRow(const Type& type, const Property& property)
     }
     if (!property.initial.empty())
         row.add("initial", property.initial);
-    if (!property.unit.empty())
-        row.add("unit", "&SUM::" + property.unit);
+    if (!property.quantity.empty())
+        row.add("unit", "&SUM::" + property.quantity);
     if (property.code)
         row.add("code", std::to_string(*property.code));
     row.flag("isStored", property.storage == Property::Storage::Kept, true);
@@ -168,7 +168,8 @@ std::string writeFacts(const Type& type)
     if (type.hasOwnLoader)
         facts.add("makeOwnLoader", concreteClass(type) + "::GetDVQLoader");
 
-    return table("PropertyFacts", "propertiesOf" + type.name, properties) + table("ChildFacts", "childrenOf" + type.name, children) +
+    return table("PropertyFacts", "propertiesOf" + type.name, properties) +
+           table("ChildFacts", "childrenOf" + type.name, children) +
            table("ParentFacts", "parentsOf" + type.name, parents) +
            fill("constinit const TypeFacts " + generatedClass(type) + "::Facts{", facts.members(), ",", "};", "    ") +
            "\n";

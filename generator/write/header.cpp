@@ -70,7 +70,8 @@ std::string published(const Type& type)
 
 std::string declaration(const Operation& operation, bool isVirtual)
 {
-    return fit(std::string("    ") + (isVirtual ? "virtual " : "") + operation.result + " " + operation.signature +
+    return comment(operation.comment, "    ") +
+           fit(std::string("    ") + (isVirtual ? "virtual " : "") + operation.result + " " + operation.signature +
                (operation.isOverride ? " override" : "") + (operation.isInline ? " { " + operation.body + " }" : ";") +
                (operation.note.empty() ? "" : " // " + operation.note)) +
            "\n";

@@ -50,6 +50,8 @@ std::string fit(std::string line)
 
 std::string comment(const std::string& text, const std::string& indent)
 {
+    if (text.empty())
+        return {};
     std::string sentence = text;
     sentence.front() = char(std::toupper(static_cast<unsigned char>(sentence.front())));
     if (sentence.back() != '.')

@@ -19,7 +19,7 @@ std::string fill(const std::string& beginning, const std::vector<std::string>& i
 // A declaration that a line doesn't hold goes on behind a comma, below the first argument.
 std::string fit(std::string line);
 
-// A sentence as a comment of as many lines as it needs.
+// A sentence as a comment of as many lines as it needs; without one there is no line.
 std::string comment(const std::string& text, const std::string& indent);
 
 } // namespace generator

@@ -8,9 +8,10 @@ namespace generator {
 // An operation of a generated handle: how its class declares it, and what it does.
 struct Operation {
     std::string result;
-    std::string signature; // the name with its arguments, and const
-    std::string body;      // a single statement
-    std::string note = {}; // what the declaration can't say
+    std::string signature;    // the name with its arguments, and const
+    std::string body;         // a single statement
+    std::string note = {};    // what the declaration can't say
+    std::string comment = {}; // what the name doesn't tell
     bool isOverride = false;
     bool isInline = false; // the declaration has the body
 };

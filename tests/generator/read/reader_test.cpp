@@ -49,6 +49,7 @@ TEST(WrongSchema, IsRefusedWithPlaceAndReason)
         {"Pin", "type Pin\nproperty Name text setter=none", "2: unknown attribute 'setter=none'"},
         {"Pin", "type Pin\nproperty Name text code=5 code=6", "2: 'code=6' is one attribute too many"},
         {"Pin", "type Pin\nproperty Name text code=5a", "2: '5a' is no number"},
+        {"Pin", "type Pin\nproperty Load double unit=Weight", "2: there is no quantity 'Weight'"},
         {"Pin", "type Pin\nproperty Side enum:ESides", "2: there is no enumeration 'ESides'"},
         {"Pin", "type Pin\nproperty Name text\nproperty Side int\nproperty Name int",
          "4: 'Name' is used twice, first in board/Pin.schema:2"},

@@ -23,10 +23,13 @@ public:
     // Properties
     SYS_String GetName() const override;
     bool SetName(const SYS_String& value);
+    // Where the component is soldered.
     ESide GetSide() const; // Bottom unless set
     bool SetSide(const ESide& value);
-    SYS_Point GetEnd(int index) const;
+    SYS_Point GetEnd(int index) const; // in 10 nm
     bool SetEnd(const SYS_Point& value, int index);
+    DVQ_Angle GetTurn() const; // in 1/10,000 degree; 900000 unless set
+    bool SetTurn(const DVQ_Angle& value);
     bool IsSelected() const;
     bool SetSelected(const bool& value);
     bool IsHighlighted() const;
@@ -66,11 +69,12 @@ public:
     int GetHolderType() const;
 
     // Properties that a derived handle may answer otherwise
-    virtual double GetLoad() const { return {}; }
+    virtual double GetLoad() const { return {}; } // in F
     virtual SYS_String GetNote() const { return {}; }
     virtual bool SetNote(const SYS_String&) { return true; }
 };
 
+// A connection of a component, with a pad on each layer.
 class DVQ_Pin : public SDB_Pin {
 public:
     // The name begins with that of the Component and a point, which SetName puts there; it stores nothing and answers 0

@@ -19,11 +19,15 @@ TEST(Header, ReadsAsIfItWereWrittenByHand)
         {"board/enums.schema", "enum ESide Top Bottom"},
         {"board/Component.schema", "type Component\nproperty Name text\nchild Pin indexed"},
         {"board/Pin.schema",
+         "# a connection of a component,\n"
+         "# with a pad on each layer\n"
          "type Pin code=7 composite=Pad loader=cLoader\n"
          "property Name text qualified=Component\n"
+         "# where the component is soldered\n"
          "property Side enum:ESide default=1\n"
          "property End points\n"
-         "property Load double computed\n"
+         "property Turn angle default=900000\n"
+         "property Load double computed unit=Capacitance\n"
          "property Note text setter=ignored\n"
          "child Pad\n"
          "child Shield of=Pad,Component single\n"

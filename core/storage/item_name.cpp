@@ -99,9 +99,15 @@ iDBObject* OwnerOf(const StorageTable& table, const iDBObject& object)
     return nullptr;
 }
 
+SYS_String NameInPath(const StorageTable& table, iDBObject& object)
+{
+    const SYS_String name = StoredName(object);
+    return name.empty() ? table.NameOf(object) : name;
+}
+
 std::string PathOf(const StorageTable& table, iDBObject& object)
 {
-    std::string path = table.NameOf(object).c_str(); // that of an item ends at a zero byte
+    std::string path = NameInPath(table, object).c_str(); // that of an item ends at a zero byte
     if (iDBObject* owner = OwnerOf(table, object))
         path.append("\n").append(owner->GetTypeID()->key).append("\n").append(ItemOf(StorageTable::Of(*owner), *owner));
     return path;

@@ -30,6 +30,8 @@ iDBObject* OwnerOf(const StorageTable& table, const iDBObject& object);
 // Whether it has only owners that aren't saved, and no client has given it a UID either. No load could tell that it is
 // there already.
 bool HasLostOwner(const StorageTable& table, const iDBObject& object);
+// An attribute keeps its own while the dictionary's entry is renamed.
+SYS_String NameInPath(const StorageTable& table, iDBObject& object);
 std::string PathOf(const StorageTable& table, iDBObject& object);
 
 // The same without the objects that have never had an item.

@@ -77,7 +77,7 @@ private:
     }
     std::size_t PathOf(iDBObject& object) const
     {
-        return Path(m_table.NameOf(object).c_str(), OwnerOf(m_table, object));
+        return Path(NameInPath(m_table, object).c_str(), OwnerOf(m_table, object));
     }
 
     void Match(Bearer& item, iDBObject& object)

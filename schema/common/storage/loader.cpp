@@ -56,13 +56,16 @@ void StorageLoader::Load(iStorageItem* section)
 
 void StorageLoader::LoadObject(iStorageItem& item, Handle& object)
 {
+    const auto finder = m_database->m_items.Finder(RootAbove(item));
     if (!FindObject(&item, object)) {
+        if (finder->HasLostOwner(m_table, item))
+            return;
         CreateObject(object);
         Log("Created", object);
     }
     if (!object.IsValid())
         return;
-    m_database->m_items.Finder(RootAbove(item))->Assign(m_table.type, *object.GetHandle(), item.GetName());
+    finder->Assign(m_table.type, *object.GetHandle(), item.GetName());
     Log("Loading", object);
     LoadProperties(object, &item);
     if (DBG::LoggingStarted())
@@ -93,7 +96,7 @@ void StorageLoader::Save(iStorageItem* root, bool modifiedOnly)
 {
     if (!root || !m_database)
         return;
-    m_database->m_items.NameItems(*root);
+    m_database->m_items.NameItems(*root, modifiedOnly);
     SaveSection(*root, modifiedOnly);
 }
 
@@ -116,7 +119,7 @@ void StorageLoader::SaveObject(Handle& object, iStorageItem& section, bool modif
 {
     const SYS_String itemName = GetObjectId(object);
     if (itemName.empty()) {
-        const SYS_String former = ItemName(*object.GetHandle());
+        const SYS_String former = LastItem(*object.GetHandle());
         if (iStorageItem* item = former.empty() ? nullptr : section.GetChild(former.c_str()))
             item->Remove();
         return;

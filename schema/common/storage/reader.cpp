@@ -49,6 +49,23 @@ void RenameLater(AnyHandle object, const PropertyFacts& property, const SYS_Stri
     });
 }
 
+// Clients find their objects by the UIDs that they have given, and no two objects of a type may have the same.
+void GiveUID(iDBObject& object, std::int64_t uid)
+{
+    const auto isGiven = [](const iDBObject& bearer) {
+        bool isGiven = false;
+        bearer.GetFlag(&SDBAIF::DBUID_Locked, SDBAIF::DBUID_UID.id, isGiven);
+        return isGiven;
+    };
+    SDBAIF::iDatabase& database = *object.GetDatabase();
+    iDBObject* const bearer = database.GetByUID(object.GetTypeID(), uid);
+    if (bearer == &object || isGiven(object) || (bearer && isGiven(*bearer)))
+        return;
+    if (std::int64_t unused; bearer && database.GetNextUID(object.GetTypeID(), unused))
+        bearer->SetUID(unused);
+    object.SetUID(uid);
+}
+
 class Reader {
 public:
     Reader(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database, ItemFinder& finder)
@@ -81,13 +98,15 @@ public:
         }
         for (const auto& [relation, item] : relations)
             ReadRelation(*relation, *item);
+        if (IsItemOfObject())
+            EnterOwnerTold(m_table, m_object, m_item, m_finder);
         return saysSomething;
     }
 
 private:
     bool IsItemOfObject() const
     {
-        return m_object.IsValid() && LoadedItemName(*m_object.GetHandle()) == m_item.ViewName();
+        return m_object.IsValid() && LastItemRead(*m_object.GetHandle()) == m_item.ViewName();
     }
 
     void ReadOwn(const Entry& entry, iStorageItem& child)
@@ -96,7 +115,7 @@ private:
             return ReadShape(entry, child);
         if (entry.form == Entry::Form::UID) {
             if (const auto uid = ReadUID(child); uid && m_object.IsValid())
-                m_object.GetHandle()->SetUID(*uid);
+                GiveUID(*m_object.GetHandle(), *uid);
             return;
         }
         if (entry.property == m_table.name)
@@ -123,9 +142,9 @@ private:
             return;
         SYS_String name;
         if (!property.hasItem)
-            name = SoughtName(m_item);
+            name = NameIn(m_table, m_item);
         else if (!(child && child->GetStringAttribute(&name, "value")) && IsItemOfObject())
-            name = m_item.GetName();
+            name = std::string(ItemPath(m_table, m_item.ViewName()).name);
         // Setting it again could put the name of a new parent in front of it.
         if (m_object.IsValid() && name != m_table.NameOf(*m_object.GetHandle())) {
             Store(property, name);

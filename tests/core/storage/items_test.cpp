@@ -68,8 +68,9 @@ TEST_F(Items, FindTheirObjectsAmongThoseThatAreThere)
          {"P:5", "P:6", "P:7"}},
         {{"BeoPart/X Name=P", "BeoPart/X/Height=5"}, {"X:5", "P:0"}},
         {{"BeoPart/P\n2/Name=P", "BeoPart/P\n2/Height=5", "BeoPart/P\n2/-UID=2"}, {"P:0", "P:5"}},
-        {{"BeoPart/P\n2/Name=P", "BeoPart/P\n2/Height=5"}, {"P:0", "P:0", "P:5"}},
-        {{"BeoPart/Q/Height=5", "BeoPart/Q/-UID=2"}, {"P:0", "P:0", "Q:5"}},
+        {{"BeoPart/P\n2/Name=P", "BeoPart/P\n2/Height=5"}, {"P:5", "P:0"}},
+        {{"BeoPart/Q/Height=5", "BeoPart/Q/-UID=2"}, {"P:0", "Q:5"}},
+        {{"BeoPart/Q/Height=5", "BeoPart/Q/-UID=2", "BeoPart/P"}, {"P:0", "P:0", "Q:5"}},
         {{"BeoPart/P deleted=1"}, {"P:0"}},
         {{"BeoPart/P\n2 deleted=1"}, {"P:0", "P:0"}},
     };

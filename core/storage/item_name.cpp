@@ -1,6 +1,5 @@
 #include "core/storage/item_name.h"
 
-#include "platform/core/storage_item.h"
 #include "platform/database/uid.h"
 #include "schema/common/storage/value.h"
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/storage_item.h"
 #include "schema/common/storage/table.h"
 
 // An object's item in storage bears its path: the name, and where that counts only within an owner, a line feed, the

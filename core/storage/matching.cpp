@@ -24,7 +24,11 @@ struct Bearer {
 
 class Matching {
 public:
-    Matching(const StorageTable& table, ItemFinder& finder) : m_table(table), m_finder(finder) {}
+    // By the name, or by a property that stands for it.
+    Matching(const StorageTable& table, const PropertyFacts& name, ItemFinder& finder)
+        : m_table(table), m_name(name), m_finder(finder)
+    {
+    }
 
     void Gather(iStorageItem& section, const std::vector<iDBObject*>& objects)
     {
@@ -41,7 +45,7 @@ public:
         for (auto first = m_bearers.begin(), last = first; first != m_bearers.end(); first = last) {
             last = std::find_if(first, m_bearers.end(), [&](const Bearer& it) { return it.path != first->path; });
             const auto firstObject = std::find_if(first, last, [](const Bearer& it) { return !it.item; });
-            if (first != firstObject && firstObject != last)
+            if (first->path && first != firstObject && firstObject != last)
                 Match({first, firstObject}, {firstObject, last});
         }
     }
@@ -65,19 +69,23 @@ public:
 private:
     using Key = std::optional<std::string>;
 
+    // 0 without a name.
     static std::size_t Path(std::string_view name, const void* owner)
     {
-        return std::hash<std::string_view>()(name) + 0x9E3779B97F4A7C15 * std::hash<const void*>()(owner);
+        return name.empty()
+                   ? 0
+                   : std::hash<std::string_view>()(name) + 0x9E3779B97F4A7C15 * std::hash<const void*>()(owner);
     }
     std::size_t PathIn(iStorageItem& item) const
     {
         const auto owner = m_finder.OwnerIn(m_table, item);
         const iDBObject* const object = owner ? m_finder.Find(*owner) : nullptr;
-        return Path(NameIn(m_table, item), owner && !object ? static_cast<const void*>(this) : object);
+        return Path(NameToldBy(item), owner && !object ? static_cast<const void*>(this) : object);
     }
     std::size_t PathOf(iDBObject& object) const
     {
-        return Path(NameInPath(m_table, object).c_str(), OwnerOf(m_table, object));
+        const SYS_String name = IsByName() ? NameInPath(m_table, object) : TextOf(object);
+        return Path(name.c_str(), OwnerOf(m_table, object));
     }
 
     void Match(Bearer& item, iDBObject& object)
@@ -143,7 +151,19 @@ private:
         return values;
     }
 
+    bool IsByName() const { return &m_name == m_table.name; }
+    SYS_String TextOf(iDBObject& object) const
+    {
+        return std::get<SYS_String>(AnyHandle(m_table.type, &object).GetValue(m_name));
+    }
+    SYS_String NameToldBy(iStorageItem& item) const
+    {
+        const iStorageItem* const child = item.GetChild(m_name.name);
+        return IsByName() ? NameIn(m_table, item) : child ? child->GetStringAttribute("value") : "";
+    }
+
     const StorageTable& m_table;
+    const PropertyFacts& m_name;
     ItemFinder& m_finder;
     std::vector<Bearer> m_bearers;
     const SCL::cStorageTree m_scratch;
@@ -154,10 +174,20 @@ private:
 void MatchItems(const StorageTable& table, iStorageItem& section, const std::vector<iDBObject*>& objects,
                 ItemFinder& finder)
 {
-    Matching matching(table, finder);
-    matching.Gather(section, objects);
-    matching.ByPath();
-    matching.ByUID();
+    if (!table.name)
+        return;
+    Matching byName(table, *table.name, finder);
+    byName.Gather(section, objects);
+    byName.ByPath();
+    byName.ByUID();
+    // The text of a rule knows its parameters by another name.
+    if (const PropertyFacts* other = table.type.Property("ParamName")) {
+        std::vector<iDBObject*> rest = objects;
+        std::erase_if(rest, [&](const iDBObject* object) { return finder.Item(table.type, LastItem(*object)); });
+        Matching byOtherName(table, *other, finder);
+        byOtherName.Gather(section, rest);
+        byOtherName.ByPath();
+    }
 }
 
 } // namespace sdb

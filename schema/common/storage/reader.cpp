@@ -44,6 +44,8 @@ void RenameLater(AnyHandle object, const PropertyFacts& property, const SYS_Stri
             };
             if (!(isFree(name) && object.Assign(property, name)) && isFree(former))
                 object.GetHandle()->SetProp(property.id, former);
+            else if (isFree(name)) // the setter has put the new name of a parent in front
+                object.GetHandle()->SetProp(property.id, name);
             object.SetModified(isModified, property.id);
         });
     });
@@ -208,10 +210,21 @@ private:
         return named && named->GetStringAttribute("value") != name;
     }
 
+    // A rule's setter also sets the status of its group, which has one of its own in the tree.
+    bool SparesGroup(const PropertyFacts& property) const
+    {
+        iDBObject* const group = property.id == &SchemaIds::DBUID_GoHazardRule_Status && m_object.IsValid()
+                                     ? m_object.GetHandle()->GetParent(&SchemaIds::DBUID_GoHazardRule_ChildRule)
+                                     : nullptr;
+        iStorageItem* const item = group ? m_finder.Item(m_table.type, ItemOf(m_table, *group)) : nullptr;
+        return item && item->GetChild(property.name);
+    }
+
     // What the setter would set besides is left to its own item, if there is one.
     void Store(const PropertyFacts& property, const Value& value)
     {
-        if (property.implies ? m_item.GetChild(property.implies) != nullptr : property.set && SparesIdentity()) {
+        if (property.implies ? m_item.GetChild(property.implies) != nullptr
+                             : property.set && (SparesIdentity() || SparesGroup(property))) {
             PropertyFacts plain = property;
             plain.set = nullptr;
             plain.implies = nullptr;

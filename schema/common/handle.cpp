@@ -39,9 +39,11 @@ SYS_String StoredName(const iDBObject& object)
 iDBObject* Link(const Links& links, iDBObject& object, iDBObject& other)
 {
     iDBObject* const link = object.GetDatabase()->Create(&links.type);
-    object.Include(&links.near, link);
-    other.Include(&links.far, link);
-    return link;
+    if (object.Include(&links.near, link) > 0 && other.Include(&links.far, link) > 0)
+        return link;
+    if (link)
+        link->Delete();
+    return nullptr;
 }
 
 void Handle::Create(const SDB_Database* database)

@@ -1,11 +1,11 @@
 #include "core/completion/steps.h"
-#include "core/exchange_database.h"
 
 using namespace sdb;
 
 int DVQ_Database::OnEndLoad()
 {
-    m_padsToDelete.DeleteAll();
+    m_reception->padsToDelete.DeleteAll();
+    GiveLayersTheirSentNames(*this);
     NameMountingHoles(*this);
 
     DeleteFromTosOfUnplacedPins(*this);
@@ -14,9 +14,11 @@ int DVQ_Database::OnEndLoad()
 
     DeleteUnplacedAndPinlessComponents(*this);
     DeriveComponentValues(*this);
-    RebuildComponentOutlines(*this, [this](std::size_t n) { return n < m_layers.size() && m_layers[n].type != -1; });
+    const auto& layers = m_reception->layers;
+    RebuildComponentOutlines(*this, [&](std::size_t n) { return n < layers.size() && layers[n].type != -1; });
 
     DeletePinsWithoutComponent(*this);
+    GivePinsTheirSentNames(*this);
     GatherUnconnectedPins(*this);
     MarkSurfaceMountedPins(*this);
 
@@ -24,9 +26,9 @@ int DVQ_Database::OnEndLoad()
     BuildDifferentialPairs(*this);
 
     DVQ_BeoBoardOutline outline = BuildDefaultStackup(*this);
-    if (m_bottomLayer < 0)
-        m_bottomLayer = int(m_layers.size());
-    m_copperAreas.Build(*this);
+    if (m_reception->bottomLayer < 0)
+        m_reception->bottomLayer = int(layers.size());
+    BuildCopperAreas(*this);
     MergeBoardOutline(*this, outline);
     return 0;
 }

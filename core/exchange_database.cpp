@@ -1,5 +1,6 @@
 #include "core/exchange_database.h"
 
+#include "core/exchange/notes.h"
 #include "core/exchange/units.h"
 #include "schema/verification/GoProduct.h"
 
@@ -23,16 +24,18 @@ DVQ_Database::~DVQ_Database()
     std::atomic_ref(s_db).compare_exchange_strong(newest, nullptr);
 }
 
+DVQ_Database& DVQ_Database::None()
+{
+    static DVQ_Database none;
+    return none;
+}
+
 void DVQ_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
 {
-    const bool isOtherRoot = root != GetObject();
     SDB_Database::Attach(root, ids);
-    if (!isOtherRoot)
-        return;
-    ForgetLayers();
-    m_waitingLayers.clear();
-    m_padsToDelete = {};
-    m_copperAreas = {};
+    m_reception = sdb::Reception::Of(root);
+    if (root)
+        sdb::Note::Declare(*root);
 }
 
 DVQ_Database* DVQ_Database::Instance()

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "core/completion/copper.h"
 #include "core/database.h"
-#include "core/exchange/pad_queue.h"
+#include "core/exchange/reception.h"
 
 #include <vector>
 
@@ -14,7 +13,10 @@ public:
     explicit DVQ_Database(qor_ns::SDBAIF::iDatabase* root);
     ~DVQ_Database() override;
 
-    // With another root, what is known of the former design is forgotten.
+    // One without a design, for loaders that are made without a database: it holds nothing and makes nothing.
+    static DVQ_Database& None();
+
+    // What is known of a design that is being received stays with it: other databases over its root know the same.
     void Attach(qor_ns::SDBAIF::iDatabase* root, qor_ns::SDBAIF::iIDSet* ids) override;
 
     // The newest database; null once that is destroyed. Where other threads make databases, ask Instance.
@@ -28,7 +30,7 @@ public:
     int OnEndLoad() override;
 
     // The layers that have come since Init, by their numbers in the exchange. Two may have one electrical number: the
-    // first is the layer of that number.
+    // first is the layer of that number, until it is sent anew as another object.
     void OnAddLayer(const DVQ_BeoLayer& layer);
     qor_ns::SYS_String GetLayerName(int exchangeNumber) const;
     // A gap has the type -1, a number above all layers itself.
@@ -37,7 +39,9 @@ public:
     std::uint64_t GetPhysicalLayerNumber(std::uint64_t exchangeNumber) override;
     bool GetLayer(std::uint64_t electricalNumber, DVQ_BeoLayer* layer) const;
     // The highest electrical number, or -1. Without any, the end of a load makes it the highest exchange number + 1.
-    int GetBottomLayer() const { return m_bottomLayer; }
+    int GetBottomLayer() const { return m_reception->bottomLayer; }
+    // All layers. Those that have come since Init are in the order of their arrival, the others where they were made.
+    std::vector<DVQ_BeoLayer> GetLayersInOrder() const;
     // A layer that only a relation has made waits for its values. It is handed out once.
     void OnNamedAhead(DVQ_UID object) override;
     bool TakeWaitingLayer(std::int64_t uid, DVQ_BeoLayer* layer);
@@ -68,33 +72,23 @@ public:
     int OnSetAttributeDMeasure(std::int16_t code, DVQ_DMeasure value) override;
 
     // The pad instance goes when the load ends, unless it is kept before that.
-    void DeletePad(qor_ns::SDBAIF::iDBObject* pad) { m_padsToDelete.Add(pad); }
-    void KeepPad(const qor_ns::SDBAIF::iDBObject* pad) { m_padsToDelete.Remove(pad); }
+    void DeletePad(qor_ns::SDBAIF::iDBObject* pad) { m_reception->padsToDelete.Add(pad); }
+    void KeepPad(const qor_ns::SDBAIF::iDBObject* pad) { m_reception->padsToDelete.Remove(pad); }
 
     // Under this key, shapes are the clearances of pads.
     static DBUID DBUID_Antipad;
 
 private:
+    DVQ_Database() = default;
     void SetCommandClient(std::uint16_t client);
-    void ForgetLayers();
 
-    struct ExchangedLayer {
-        int electricalNumber = 0;
-        int type = -1;
-        qor_ns::SYS_String name;
-    };
-    std::vector<ExchangedLayer> m_layers;                     // by number in the exchange
-    std::vector<SYSDB::External::cHandle> m_electricalLayers; // by electrical number
-    int m_bottomLayer = -1;
-    std::map<std::int64_t, SYSDB::External::cHandle> m_waitingLayers; // by UID
+    std::shared_ptr<sdb::Reception> m_reception = sdb::Reception::Of(nullptr);
 
     std::map<std::uint16_t, std::int16_t> m_clientTypes;
     std::uint16_t m_thisClient = 0;
     std::uint16_t m_commandClient = 0;
     std::uint16_t m_transactionClient = 0;
     SourceType m_source = 0;
-    sdb::PadQueue m_padsToDelete;
-    sdb::CopperAreas m_copperAreas;
 };
 
 // A name that no object of the type bears: the base, or the base with a number from the counter on. "dummy" when there

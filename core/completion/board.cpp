@@ -1,10 +1,12 @@
 #include "core/completion/objects.h"
 #include "core/completion/steps.h"
 #include "core/default_stackup.h"
+#include "core/exchange/notes.h"
 #include "schema/board/BeoContour.h"
 #include "schema/board/BeoLayer.h"
 #include "schema/board/Stackup.h"
 
+using qor_ns::SYS_String;
 using qor_ns::SCL::cSharedPtr;
 
 namespace sdb {
@@ -17,10 +19,16 @@ bool BelongsInStackup(const DVQ_BeoLayer& layer)
     return type >= ELayerType::Signal && type <= ELayerType::Split;
 }
 
-void NumberLayers(const SDB_Database& design, DVQ_Stackup& stackup)
+SYS_String SentNameOf(const DVQ_BeoLayer& layer)
 {
+    return Note::Read<SYS_String>(layer, Note::SentName);
+}
+
+void NumberLayers(const DVQ_Database& design, DVQ_Stackup& stackup)
+{
+    std::vector<DVQ_BeoLayer> layers = design.GetLayersInOrder();
     int index = 1;
-    for (DVQ_BeoLayer layer; layer.GetNext(&design);) {
+    for (DVQ_BeoLayer& layer : layers) {
         if (!BelongsInStackup(layer))
             continue;
         layer.SetStackupIndex(index++);
@@ -28,31 +36,55 @@ void NumberLayers(const SDB_Database& design, DVQ_Stackup& stackup)
         layer.SetName(layer.GetName()); // puts the stackup's name in front
     }
     // Those of the stackup are counted once more. Stored designs have the gaps that this leaves.
-    for (DVQ_BeoLayer layer; layer.GetNext(&design); ++index)
+    for (DVQ_BeoLayer& layer : layers) {
         if (!BelongsInStackup(layer))
             layer.SetStackupIndex(index);
+        ++index;
+    }
 }
 
-// The outline that an earlier end of a load has made, and that nobody has given anything since.
-bool IsStandIn(const DVQ_BeoBoardOutline& outline, DVQ_Stackup& stackup)
+// An outline that an earlier end of a load has made, and that nobody has given anything since.
+bool IsStandIn(const DVQ_BeoBoardOutline& outline)
 {
     std::int64_t uid;
-    return outline.IsStackupIncluded(stackup) && outline.GetStackupCount() == 1 && !outline.GetBeoDimensionCount() &&
-           !outline.IsModified() && !outline.GetUID(uid) && outline.GetName().empty() && !outline.GetGeometry(nullptr);
+    return Note::Read<bool>(outline, Note::MadeByLoad) && !outline.IsModified() && !outline.GetUID(uid) &&
+           outline.GetName().empty() && !outline.GetGeometry(nullptr) && !outline.GetBeoDimensionCount();
 }
 
 } // namespace
 
-DVQ_BeoBoardOutline BuildDefaultStackup(const SDB_Database& design)
+// Layers that change their names among themselves stand in each other's way, so all give up theirs first.
+void GiveLayersTheirSentNames(DVQ_Database& design)
+{
+    const auto isRefused = [](const DVQ_BeoLayer& layer) { return !SentNameOf(layer).empty(); };
+    std::vector<DVQ_BeoLayer> refused = AllWhere<DVQ_BeoLayer>(design, isRefused);
+    std::vector<SYS_String> formerNames;
+    for (DVQ_BeoLayer& layer : refused) {
+        formerNames.push_back(layer.GetName());
+        layer.SetNameDirect("");
+    }
+    for (std::size_t i = 0; i < refused.size(); ++i) {
+        DVQ_BeoLayer& layer = refused[i];
+        if (!layer.SetName(SentNameOf(layer)))
+            layer.SetName(formerNames[i]);
+        Note::Write(layer, Note::SentName, SYS_String());
+        design.OnAddLayer(layer); // under its new name
+    }
+}
+
+DVQ_BeoBoardOutline BuildDefaultStackup(const DVQ_Database& design)
 {
     DVQ_Stackup stackup = FindOrMake<DVQ_Stackup>(design, DefaultStackupName);
     NumberLayers(design, stackup);
 
     DVQ_BeoBoardOutline outline;
-    if (DVQ_BeoBoardOutline::GetCount(&design) > 1 && outline.GetFirst(&design) && IsStandIn(outline, stackup))
-        outline.Delete(); // it would hide the one that has come since
-    if (!outline.GetFirst(&design))
+    if (DVQ_BeoBoardOutline::GetCount(&design) > 1)
+        for (DVQ_BeoBoardOutline& standIn : AllWhere<DVQ_BeoBoardOutline>(design, IsStandIn))
+            standIn.Delete(); // it would hide the one that has come since
+    if (!outline.GetFirst(&design)) {
         outline.Create(&design);
+        Note::Write(outline, Note::MadeByLoad, true);
+    }
     outline.IncludeStackup(stackup);
     stackup.SetModified(0);
     return outline;
@@ -65,14 +97,15 @@ void MergeBoardOutline(const SDB_Database& design, DVQ_BeoBoardOutline& outline)
         return;
 
     cSharedPtr<iGeomConvertor> all;
+    cSharedPtr<iGeomIter> united;
     qor_ns::SDBAIF::GetGeomEngine()->CreateConvertor(all.Receive());
+    all->AddGeometry(own.get());
+    if (!all->Merge(united.Receive()))
+        return; // mere lines would be lost in the union
     for (DVQ_BeoContour contour; contour.GetNext(&design);)
         if (cSharedPtr<iGeomIter> shape; contour.GetGeometry(shape.Receive()))
             all->AddGeometry(shape.get());
-    all->AddGeometry(own.get());
-
-    // Lines that enclose nothing have no union: the outline then keeps what it has.
-    if (cSharedPtr<iGeomIter> united; all->Merge(united.Receive()))
+    if (all->Merge(united.Receive()))
         outline.SetGeometry(united.get(), design.GetGeomLayer(0), nullptr);
 }
 

@@ -1,6 +1,6 @@
-#include "core/completion/copper.h"
-
-#include "core/exchange_database.h"
+#include "core/completion/objects.h"
+#include "core/completion/steps.h"
+#include "core/exchange/notes.h"
 #include "platform/database/uid.h"
 #include "schema/board/BeoConductiveShape.h"
 #include "schema/board/BeoLayer.h"
@@ -82,6 +82,8 @@ public:
     }
 
     std::deque<NetCopper>& Nets() { return m_nets; }
+    // The net for copper without one, if there is no such copper any more.
+    DVQ_BeoNet IdleNet() const { return m_places.contains(m_spareNet.GetHandle()) ? DVQ_BeoNet() : m_spareNet; }
 
 private:
     template <class Source> void AddAll(const DVQ_Database& database)
@@ -147,38 +149,40 @@ Shape WithoutAntipads(const Shape& piece, iGeomLayer* layer)
     return rest;
 }
 
-DVQ_Area MakeArea(const Shape& piece, DVQ_BeoNet& net, DVQ_BeoLayer& layer, const DVQ_Database& database)
+void MakeArea(const Shape& piece, DVQ_BeoNet& net, DVQ_BeoLayer& layer, const DVQ_Database& database)
 {
     DVQ_Area area;
     area.Create(&database);
+    Note::Write(area, Note::MadeByLoad, true);
     net.IncludeArea(area);
     layer.IncludeArea(area);
     iGeomLayer* const place = database.GetGeomLayer(layer.GetID());
     area.SetGeometry(WithoutAntipads(piece, place).get(), place, nullptr);
-    return area;
+}
+
+bool IsToBeReplaced(const DVQ_Area& area)
+{
+    return Note::Read<bool>(area, Note::MadeByLoad) && area.GetName().empty();
 }
 
 } // namespace
 
-void CopperAreas::Build(DVQ_Database& database)
+void BuildCopperAreas(DVQ_Database& design)
 {
-    DeleteUnnamed();
-    Sources sources(database);
+    for (DVQ_Area& area : AllWhere<DVQ_Area>(design, IsToBeReplaced))
+        area.Delete();
+
+    Sources sources(design);
+    if (DVQ_BeoNet idle = sources.IdleNet(); !idle.GetAreaCount() && !idle.GetGoAttributeCount())
+        idle.Delete();
     for (auto& [net, needsNet, layers] : sources.Nets()) {
         if (needsNet)
-            net = MakeSpareNet(database);
+            net = MakeSpareNet(design);
         for (auto& [layer, copper] : layers)
             for (const Shape& piece : PiecesOf(copper))
                 if (net.IsValid() && layer.IsValid())
-                    m_areas.push_back(MakeArea(piece, net, layer, database));
+                    MakeArea(piece, net, layer, design);
     }
-}
-
-void CopperAreas::DeleteUnnamed()
-{
-    for (const cHandle& area : std::exchange(m_areas, {}))
-        if (area.IsValid() && area.GetName().empty())
-            area.GetHandle()->Delete();
 }
 
 } // namespace sdb

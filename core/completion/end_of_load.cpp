@@ -1,5 +1,4 @@
 #include "core/completion/steps.h"
-#include "core/exchange_database.h"
 #include "platform/database/author.h"
 
 using namespace sdb;
@@ -7,7 +6,8 @@ using namespace sdb;
 int DVQ_Database::OnEndLoad()
 {
     const qor_ns::SDBAIF::Authorship client(qor_ns::SDBAIF::Author::Client);
-    m_padsToDelete.DeleteAll();
+    m_reception->padsToDelete.DeleteAll();
+    GiveLayersTheirSentNames(*this);
     NameMountingHoles(*this);
 
     DeleteFromTosOfUnplacedPins(*this);
@@ -16,9 +16,11 @@ int DVQ_Database::OnEndLoad()
 
     DeleteUnplacedAndPinlessComponents(*this);
     DeriveComponentValues(*this);
-    RebuildComponentOutlines(*this, [this](std::size_t n) { return n < m_layers.size() && m_layers[n].type != -1; });
+    const auto& layers = m_reception->layers;
+    RebuildComponentOutlines(*this, [&](std::size_t n) { return n < layers.size() && layers[n].type != -1; });
 
     DeletePinsWithoutComponent(*this);
+    GivePinsTheirSentNames(*this);
     GatherUnconnectedPins(*this);
     MarkSurfaceMountedPins(*this);
 
@@ -26,9 +28,9 @@ int DVQ_Database::OnEndLoad()
     BuildDifferentialPairs(*this);
 
     DVQ_BeoBoardOutline outline = BuildDefaultStackup(*this);
-    if (m_bottomLayer < 0)
-        m_bottomLayer = int(m_layers.size());
-    m_copperAreas.Build(*this);
+    if (m_reception->bottomLayer < 0)
+        m_reception->bottomLayer = int(layers.size());
+    BuildCopperAreas(*this);
     MergeBoardOutline(*this, outline);
     return 0;
 }

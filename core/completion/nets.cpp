@@ -1,5 +1,6 @@
 #include "core/completion/objects.h"
 #include "core/completion/steps.h"
+#include "core/exchange/notes.h"
 #include "platform/core/number.h"
 #include "schema/board/BeoFromTo.h"
 #include "schema/board/BeoNet.h"
@@ -24,20 +25,19 @@ bool EndsAtUnplacedPin(const DVQ_BeoFromTo& fromTo)
     return false;
 }
 
-// A pin that an earlier load has gathered there was sent without a net, and must tell no more now than it did then.
-bool WasMadeForUnconnectedPins(const DVQ_BeoNet& net)
+// The net that gathers what is unconnected tells nothing of a from-to that ends there.
+template <class T> bool IsConnected(const T& end, DVQ_BeoNet* net)
 {
-    std::int64_t uid;
-    return !net.GetUID(uid) && net.GetName() == UnconnectedPins;
+    return end.GetBeoNet(net) && net->GetName() != UnconnectedPins;
 }
 
 bool FindNetOfEnds(const DVQ_BeoFromTo& fromTo, DVQ_BeoNet* net)
 {
     for (DVQ_BeoPin pin; fromTo.GetNextBeoPin(&pin);)
-        if (pin.GetBeoNet(net) && !WasMadeForUnconnectedPins(*net))
+        if (IsConnected(pin, net))
             return true;
     DVQ_BeoVia first;
-    return fromTo.GetNextBeoVia(&first) && first.GetBeoNet(net);
+    return fromTo.GetNextBeoVia(&first) && IsConnected(first, net);
 }
 
 void TakeTypeFromAttributes(DVQ_BeoNet& net)
@@ -75,9 +75,20 @@ void PutFromTosIntoNets(const SDB_Database& design)
 
 void GatherUnconnectedPins(const SDB_Database& design)
 {
-    for (DVQ_BeoPin pin; pin.GetNext(&design);)
-        if (DVQ_BeoNet net; !pin.GetBeoNet(&net))
-            FindOrMake<DVQ_BeoNet>(design, UnconnectedPins).IncludeBeoPin(pin);
+    DVQ_BeoNet gathering;
+    gathering.GetByName(&design, UnconnectedPins);
+    for (DVQ_BeoPin pin; pin.GetNext(&design);) {
+        if (DVQ_BeoNet net; pin.GetBeoNet(&net))
+            continue;
+        if (!gathering.IsValid()) {
+            gathering.Create(&design);
+            gathering.SetName(UnconnectedPins);
+            Note::Write(gathering, Note::MadeByLoad, true);
+        }
+        gathering.IncludeBeoPin(pin);
+    }
+    if (Note::Read<bool>(gathering, Note::MadeByLoad) && !gathering.GetBeoPinCount())
+        gathering.Delete();
 }
 
 void TakeNetTypesFromAttributes(const SDB_Database& design)

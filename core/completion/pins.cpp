@@ -35,6 +35,12 @@ void DeletePinsWithoutComponent(const SDB_Database& design)
     }
 }
 
+void GivePinsTheirSentNames(const SDB_Database& design)
+{
+    for (DVQ_BeoPin pin; pin.GetNext(&design);)
+        pin.TakeSentName();
+}
+
 static bool HasCopperOnOneLayer(const DVQ_BeoPin& pin)
 {
     int only = 0;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/database.h"
+#include "core/exchange_database.h"
 #include "schema/board/BeoBoardOutline.h"
 #include "schema/board/BeoCell.h"
 #include "schema/board/BeoComponent.h"
@@ -23,6 +23,7 @@ double ParseValueWithUnit(const char* text);
 // pins.cpp
 void NameMountingHoles(const SDB_Database& design);
 void DeletePinsWithoutComponent(const SDB_Database& design);
+void GivePinsTheirSentNames(const SDB_Database& design);
 void MarkSurfaceMountedPins(const SDB_Database& design);
 
 // nets.cpp
@@ -35,9 +36,16 @@ void TakeNetTypesFromAttributes(const SDB_Database& design);
 void BuildElectricalNets(const SDB_Database& design);
 void BuildDifferentialPairs(const SDB_Database& design);
 
+// copper.cpp
+// The copper of the board as areas: one for each connected piece that the conductive shapes and the plane data of a net
+// make on a layer, without the antipads there. Copper without a net goes to a net that is made for it. The areas of the
+// last time go first, unless they have been given a name.
+void BuildCopperAreas(DVQ_Database& design);
+
 // board.cpp
+void GiveLayersTheirSentNames(DVQ_Database& design);
 // Answers the board outline, which holds the stackup.
-DVQ_BeoBoardOutline BuildDefaultStackup(const SDB_Database& design);
+DVQ_BeoBoardOutline BuildDefaultStackup(const DVQ_Database& design);
 void MergeBoardOutline(const SDB_Database& design, DVQ_BeoBoardOutline& outline);
 
 } // namespace sdb

@@ -3,7 +3,12 @@
 #include "platform/database/author.h"
 #include "schema/board/BeoLayer.h"
 
+#include <unordered_set>
+#include <utility>
+
 using namespace qor_ns;
+using SDBAIF::iDBObject;
+using SYSDB::External::cHandle;
 
 namespace {
 
@@ -34,14 +39,9 @@ void DVQ_Database::Init(int layerCount, const char* stackupName)
         allLayers.SetID(0);
     }
 
-    ForgetLayers();
-}
-
-void DVQ_Database::ForgetLayers()
-{
-    m_layers.clear();
-    m_electricalLayers.clear();
-    m_bottomLayer = -1;
+    m_reception->layers.clear();
+    m_reception->electricalLayers.clear();
+    m_reception->bottomLayer = -1;
 }
 
 void DVQ_Database::OnAddLayer(const DVQ_BeoLayer& layer)
@@ -51,58 +51,88 @@ void DVQ_Database::OnAddLayer(const DVQ_BeoLayer& layer)
     if (!layer.IsValid() || number < 0 || number > highestExchangeNumber || electricalNumber > highestElectricalNumber)
         return;
 
-    if (m_layers.size() <= std::size_t(number))
-        m_layers.resize(number + 1);
-    ExchangedLayer& exchanged = m_layers[number];
+    sdb::Reception& known = *m_reception;
+    if (known.layers.empty()) // a load without layers leaves them in their order
+        known.layersByArrival.clear();
+    if (known.layers.size() <= std::size_t(number))
+        known.layers.resize(number + 1);
+    sdb::Reception::Layer& exchanged = known.layers[number];
+    if (exchanged.type == -1) {
+        exchanged.arrival = known.layersByArrival.size();
+        known.layersByArrival.emplace_back();
+    }
+    const auto* const former = std::exchange(known.layersByArrival[exchanged.arrival], layer).GetHandle();
     exchanged.name = layer.GetShortName(); // the end of a load puts the stackup's name in front
     exchanged.type = int(layer.GetLayerType());
     if (electricalNumber < 1)
         return;
     exchanged.electricalNumber = electricalNumber;
 
-    DVQ_BeoLayer first;
-    if (GetLayer(electricalNumber, &first) && first.GetID() == electricalNumber)
+    if (DVQ_BeoLayer first; GetLayer(electricalNumber, &first) && first.GetHandle() != former)
         return;
-    if (m_electricalLayers.size() <= std::size_t(electricalNumber))
-        m_electricalLayers.resize(electricalNumber + 1);
-    m_electricalLayers[electricalNumber] = layer;
-    m_bottomLayer = std::max(m_bottomLayer, electricalNumber);
+    if (known.electricalLayers.size() <= std::size_t(electricalNumber))
+        known.electricalLayers.resize(electricalNumber + 1);
+    known.electricalLayers[electricalNumber] = layer;
+    known.bottomLayer = std::max(known.bottomLayer, electricalNumber);
+}
+
+std::vector<DVQ_BeoLayer> DVQ_Database::GetLayersInOrder() const
+{
+    std::vector<const cHandle*> arrived;
+    std::unordered_set<const iDBObject*> seen;
+    for (const cHandle& layer : m_reception->layersByArrival)
+        if (layer.IsValid() && seen.insert(layer.GetHandle()).second)
+            arrived.push_back(&layer);
+
+    std::vector<DVQ_BeoLayer> layers;
+    auto next = arrived.begin();
+    for (DVQ_BeoLayer layer; layer.GetNext(this);) {
+        layers.push_back(layer);
+        if (seen.contains(layer.GetHandle()))
+            layers.back().SetHandle((*next++)->GetHandle());
+    }
+    return layers;
 }
 
 SYS_String DVQ_Database::GetLayerName(int exchangeNumber) const
 {
-    return std::size_t(exchangeNumber) < m_layers.size() ? m_layers[exchangeNumber].name : "";
+    const auto& layers = m_reception->layers;
+    return std::size_t(exchangeNumber) < layers.size() ? layers[exchangeNumber].name : "";
 }
 
 int DVQ_Database::GetLayerType(int exchangeNumber) const
 {
-    return std::size_t(exchangeNumber) < m_layers.size() ? m_layers[exchangeNumber].type : exchangeNumber;
+    const auto& layers = m_reception->layers;
+    return std::size_t(exchangeNumber) < layers.size() ? layers[exchangeNumber].type : exchangeNumber;
 }
 
 std::uint64_t DVQ_Database::GetPhysicalLayerNumber(std::uint64_t exchangeNumber)
 {
-    if (m_layers.empty())
+    const auto& layers = m_reception->layers;
+    if (layers.empty())
         return exchangeNumber;
-    return exchangeNumber < m_layers.size() ? std::uint64_t(m_layers[exchangeNumber].electricalNumber) : -1;
+    return exchangeNumber < layers.size() ? std::uint64_t(layers[exchangeNumber].electricalNumber) : -1;
 }
 
 bool DVQ_Database::GetLayer(std::uint64_t electricalNumber, DVQ_BeoLayer* layer) const
 {
     if (!layer)
         return false;
-    const bool isKnown = electricalNumber < m_electricalLayers.size();
-    layer->SetHandle(isKnown ? m_electricalLayers[electricalNumber].GetHandle() : nullptr);
+    const auto& layers = m_reception->electricalLayers;
+    layer->SetHandle(electricalNumber < layers.size() ? layers[electricalNumber].GetHandle() : nullptr);
+    if (layer->GetID() != int(electricalNumber)) // it has another one by now
+        layer->Invalidate();
     return layer->IsValid();
 }
 
 void DVQ_Database::OnNamedAhead(DVQ_UID object)
 {
     if (object.type == SDB_BeoLayer::Facts.code)
-        GetByUID(&DBUID_BeoLayer, object.id, m_waitingLayers[object.id]);
+        GetByUID(&DBUID_BeoLayer, object.id, m_reception->waitingLayers[object.id]);
 }
 
 bool DVQ_Database::TakeWaitingLayer(std::int64_t uid, DVQ_BeoLayer* layer)
 {
-    const auto waiting = m_waitingLayers.extract(uid);
+    const auto waiting = m_reception->waitingLayers.extract(uid);
     return waiting && layer && layer->GetByUID(uid, this) && layer->GetHandle() == waiting.mapped().GetHandle();
 }

@@ -125,13 +125,15 @@ void GetCompPlacementConvertor(const SDB_BeoComponent& component, Convertor& con
 
 void DVQ_BeoComponent::UpdateGeometry(SDB_Database* database)
 {
+    if (!database)
+        return;
     BuildOutlineAndGroups(*this, *database);
     PutIntoLayer(*this, GetLayerNumber(), *database);
 }
 
 void DVQ_BeoComponent::RebuildOutline(SDB_Database* database)
 {
-    if (GetBeoPlacementOutlineCount())
+    if (database && GetBeoPlacementOutlineCount())
         BuildOutlineAndGroups(*this, *database);
 }
 

@@ -3,6 +3,11 @@
 #include "schema/board/shape_on_layer.h"
 #include "schema/ids.h"
 
+void DVQ_BeoConductiveShape::StayInLayer()
+{
+    sdb::StayInLayer(*this);
+}
+
 void DVQ_BeoConductiveShape::OnAddGeometry(DVQ_Geometry* geometry, DVQ_Database* database)
 {
     sdb::StoreShapeOnLayer(*this, geometry, database,

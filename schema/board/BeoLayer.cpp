@@ -1,6 +1,8 @@
 #include "schema/board/BeoLayer.h"
 
+#include "core/exchange/notes.h"
 #include "core/exchange_database.h"
+#include "schema/board/BeoComponent.h"
 
 #include <optional>
 
@@ -66,6 +68,10 @@ void DVQ_BeoLayer::SetID(int id)
 
 int DVQ_BeoLayer::Get(int electrical, const SDB_Database* database)
 {
+    // Layers of earlier loads may have the number, too.
+    if (const auto* exchange = dynamic_cast<const DVQ_Database*>(database);
+        exchange && exchange->GetLayer(electrical, this))
+        return 1;
     Invalidate();
     while (GetNext(database))
         if (GetLayerElectrical() == electrical)
@@ -90,6 +96,26 @@ int DVQ_BeoLayer::DVQLoader::OnAddObject(DVQ_UID uid)
     if (!Exchange().TakeWaitingLayer(uid.id, &Current()))
         Create(uid);
     return Accepted;
+}
+
+int DVQ_BeoLayer::DVQLoader::OnSetAttributeLong(std::int16_t code, std::int32_t value)
+{
+    const int former = Current().GetLayerNumber();
+    const int answer = OwnLoader::OnSetAttributeLong(code, value);
+    if (value == former || !IsCodeOf(code, SchemaIds::DBUID_BeoLayer_LayerNumber))
+        return answer;
+    for (DVQ_BeoComponent component; Current().GetNextComponent(&component);)
+        if (component.GetLayerNumber() == former)
+            component.SetLayerNumber(value);
+    return answer;
+}
+
+int DVQ_BeoLayer::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)
+{
+    const int answer = OwnLoader::OnSetAttributeString(code, value);
+    if (const SYS_String name = value; IsCodeOf(code, SchemaIds::DBUID_BeoLayer_Name))
+        sdb::Note::Write(Current(), sdb::Note::SentName, Current().SetName(name) ? SYS_String() : name);
+    return answer;
 }
 
 int DVQ_BeoLayer::DVQLoader::OnEndObjectUpdate()

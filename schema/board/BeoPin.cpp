@@ -1,9 +1,11 @@
 #include "schema/board/BeoPin.h"
 
+#include "core/exchange/notes.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 
 using qor_ns::SYS_String;
+namespace Note = sdb::Note;
 
 static EPinType PinTypeOf(EBeePinChainedType type)
 {
@@ -37,9 +39,28 @@ void DVQ_BeoPin::UpdatePinName()
     const auto* const bearer = mayBeAlike ? nullptr : GetHandle()->GetDatabase()->GetByName(Facts.id, name.c_str());
     if (bearer && bearer != GetHandle()) {
         const std::string suffix = "_(" + std::to_string(GetHandle()->GetFreeNumber(name)) + ")";
+        if (Note::Read<SYS_String>(*this, Note::SentName).empty())
+            Note::Write(*this, Note::SentName, shortName);
         SetShortName(shortName + suffix);
         name += suffix;
     }
+    SetNameDirect(name);
+}
+
+void DVQ_BeoPin::TakeSentName()
+{
+    const SYS_String sent = Note::Read<SYS_String>(*this, Note::SentName);
+    DVQ_BeoComponent component;
+    if (sent.empty() || !GetBeoComponent(&component))
+        return;
+    const SYS_String name = component.GetName() + "." + sent;
+    const bool hasSuffix = GetName().starts_with(name + "_("); // or else a host has renamed it
+    if (hasSuffix && GetHandle()->GetDatabase()->GetByName(Facts.id, name.c_str()))
+        return;
+    Note::Write(*this, Note::SentName, SYS_String());
+    if (!hasSuffix)
+        return;
+    SetShortName(sent);
     SetNameDirect(name);
 }
 
@@ -68,6 +89,7 @@ int DVQ_BeoPin::DVQLoader::OnSetAttributeString(std::int16_t code, const char* v
 {
     if (!IsCodeOf(code, SchemaIds::DBUID_BeoPin_Name))
         return OwnLoader::OnSetAttributeString(code, value);
+    Note::Write(Current(), Note::SentName, SYS_String());
     Current().SetShortName(value);
     Current().UpdatePinName();
     return Answer();

@@ -5,6 +5,11 @@
 
 #include <utility>
 
+void DVQ_BeoPlaneData::StayInLayer()
+{
+    sdb::StayInLayer(*this);
+}
+
 void DVQ_BeoPlaneData::OnAddGeometry(DVQ_Geometry* geometry, DVQ_Database* database)
 {
     const bool isNegative = GetPlaneType() == EBeePlaneType::PlaneTypeNegative;

@@ -34,7 +34,21 @@ struct Step {
     double radius = 0; // negative where the arc runs clockwise
 };
 
-// The steps of the first figure that lead anywhere.
+// The steps of the current figure that lead anywhere.
+void AddSteps(SDBAIF::iGeomConvertor& figure, std::vector<Step>& steps)
+{
+    Step step;
+    if (!figure.GetFirstVertex(step.start.x, step.start.y))
+        return;
+    for (;; step.start = step.end) {
+        step.isArc = figure.GetArc(step.centre.x, step.centre.y, step.radius);
+        if (!figure.GetNextVertex(step.end.x, step.end.y))
+            return;
+        if (step.start != step.end)
+            steps.push_back(step);
+    }
+}
+
 std::vector<Step> StepsOf(iInputGeomIter* geometry, bool approximateArcs)
 {
     SCL::cSharedPtr<iGeomConvertor> figures;
@@ -44,16 +58,9 @@ std::vector<Step> StepsOf(iInputGeomIter* geometry, bool approximateArcs)
     figures->SetTolerance(arcTolerance);
 
     std::vector<Step> steps;
-    Step step;
-    if (!figures->GetFirstGeom() || !figures->GetFirstVertex(step.start.x, step.start.y))
-        return steps;
-    for (;; step.start = step.end) {
-        step.isArc = figures->GetArc(step.centre.x, step.centre.y, step.radius);
-        if (!figures->GetNextVertex(step.end.x, step.end.y))
-            return steps;
-        if (step.start != step.end)
-            steps.push_back(step);
-    }
+    for (bool more = figures->GetFirstGeom(); more; more = figures->GetNextGeom())
+        AddSteps(*figures, steps);
+    return steps;
 }
 
 // Less than a full turn; negative where the arc runs clockwise.

@@ -14,8 +14,10 @@ struct ShapeOnLayer {
     int lowestLayer = 0; // a geometry on a lower physical layer is dropped
 };
 
-// Stores the geometry as the object's shape. An object that is in no BeoLayer joins that of the shape, and one whose
-// shape moves to another geometry layer, or goes, leaves the one that it was in.
+// A client has named the object's BeoLayer: the next geometry leaves it there.
+void StayInLayer(const Handle& object);
+
+// Stores the geometry as the object's shape, and puts the object into the BeoLayer of the shape, if there is one.
 void StoreShapeOnLayer(const Handle& object, const DVQ_Geometry* geometry, DVQ_Database* database,
                        const ShapeOnLayer& how);
 

@@ -39,12 +39,15 @@ SYS_String StoredName(const iDBObject& object)
 iDBObject* Link(const Links& links, iDBObject& object, iDBObject& other)
 {
     iDBObject* link = nullptr;
+    bool isWhole = false;
     object.GetDatabase()->AsOne([&] {
         link = object.GetDatabase()->Create(&links.type);
-        object.Include(&links.near, link);
-        other.Include(&links.far, link);
+        isWhole = object.Include(&links.near, link) > 0 && other.Include(&links.far, link) > 0;
     });
-    return link;
+    if (isWhole || !link)
+        return link;
+    link->Delete();
+    return nullptr;
 }
 
 void Handle::Create(const SDB_Database* database)

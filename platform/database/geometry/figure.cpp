@@ -7,6 +7,20 @@ namespace qor_ns::SDBAIF {
 
 namespace {
 
+bool EndsAtFirst(const std::vector<Vertex>& line)
+{
+    return line.size() > 1 && line.back().x == line[0].x && line.back().y == line[0].y;
+}
+
+// An arc that leads from the last vertex to the same place is a full circle, which needs both.
+void DropRepeatedEnd(std::vector<Vertex>& line)
+{
+    while (EndsAtFirst(line) && !line[0].arc) {
+        line[0] = line.back();
+        line.pop_back();
+    }
+}
+
 std::vector<Vertex> ReadVertices(iInputGeomIter& iterator, bool closed)
 {
     std::vector<Vertex> vertices;
@@ -17,12 +31,8 @@ std::vector<Vertex> ReadVertices(iInputGeomIter& iterator, bool closed)
         vertex.arc = iterator.GetArc(vertex.centreX, vertex.centreY, vertex.radius);
         more = iterator.GetNextVertex(vertex.x, vertex.y);
     }
-    // An arc that leads from the last vertex to the same place is a full circle, which needs both.
-    const auto endsAtFirst = [&] { return vertices.back().x == vertices[0].x && vertices.back().y == vertices[0].y; };
-    while (closed && vertices.size() > 1 && !vertices[0].arc && endsAtFirst()) {
-        vertices[0] = vertices.back();
-        vertices.pop_back();
-    }
+    if (closed)
+        DropRepeatedEnd(vertices);
     return vertices;
 }
 
@@ -84,6 +94,11 @@ std::vector<Geometry> Parts(Geometry geometry)
 {
     std::vector<Geometry> parts;
     for (Figure& figure : geometry) {
+        if (!figure.closed && figure.width <= 0 && EndsAtFirst(figure.vertices)) {
+            figure.closed = true;
+            DropRepeatedEnd(figure.vertices);
+            SettleType(figure);
+        }
         figure.hole = figure.hole && !parts.empty() && parts.back()[0].IsArea();
         if (!figure.hole)
             parts.emplace_back();

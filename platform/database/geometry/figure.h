@@ -53,7 +53,8 @@ void MakePolygon(Figure& figure);
 // Gives the figure the type that its vertices have: what is no upright rectangle, say, is a polygon.
 void SettleType(Figure& figure);
 
-// The outlines of a geometry, each with its holes. A hole in a mere line is a line itself.
+// The outlines of a geometry, each with its holes. A hole in a mere line is a line itself. A line without a width that
+// ends where it began is an outline.
 std::vector<Geometry> Parts(Geometry geometry);
 
 // Reads the figure at which the iterator stands.

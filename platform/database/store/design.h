@@ -78,6 +78,11 @@ public:
     iGeomStackup* GetGeomStackup(const char* name, bool create) override;
 
     iDatabase* GetDatabase() const override { return const_cast<Design*>(this); }
+    // What belongs to the design as a whole.
+    bool AddAttachment(const DBUID* key, SCL::iObject* attachment) override;
+    SCL::iObject* GetAttachment(const DBUID* key) const override;
+    bool RemoveAttachment(const DBUID* key) override;
+
     std::int64_t GetCount(const DBUID* type) const override;
     iDBObject* GetChild(const DBUID* type, std::int64_t position) const override;
     iDBObject* GetByName(const DBUID* type, const char* name) const override;

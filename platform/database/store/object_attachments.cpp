@@ -10,30 +10,55 @@ FieldKey DrawingKey(int key)
     return {key, Role::Flags, 1}; // beside the flags themselves
 }
 
-} // namespace
+constexpr Space::Number Whole = 0; // no object's number: the design itself
 
-bool Object::AddAttachment(const DBUID* key, SCL::iObject* attachment)
+bool Attach(Attachments& all, Space::Number owner, const DBUID* key, SCL::iObject* attachment)
 {
     if (!key || key->id < 0 || !attachment)
         return false;
-    std::unique_ptr<SCL::iObject>& attached = In().GetAttachments()[{Number(), key->id}];
+    std::unique_ptr<SCL::iObject>& attached = all[{owner, key->id}];
     if (attached.get() != attachment)
         attached.reset(attachment);
     return true;
 }
 
-SCL::iObject* Object::GetAttachment(const DBUID* key) const
+SCL::iObject* Find(const Attachments& all, Space::Number owner, const DBUID* key)
 {
-    if (!key)
-        return nullptr;
-    const Attachments& all = In().GetAttachments();
-    const auto found = all.find({Number(), key->id});
+    const auto found = key ? all.find({owner, key->id}) : all.end();
     return found == all.end() ? nullptr : found->second.get();
 }
 
+bool Detach(Attachments& all, Space::Number owner, const DBUID* key)
+{
+    return key && !all.extract({owner, key->id}).empty();
+}
+
+} // namespace
+
+bool Object::AddAttachment(const DBUID* key, SCL::iObject* attachment)
+{
+    return Attach(In().GetAttachments(), Number(), key, attachment);
+}
+SCL::iObject* Object::GetAttachment(const DBUID* key) const
+{
+    return SDBAIF::Find(In().GetAttachments(), Number(), key);
+}
 bool Object::RemoveAttachment(const DBUID* key)
 {
-    return key && !In().GetAttachments().extract({Number(), key->id}).empty();
+    return Detach(In().GetAttachments(), Number(), key);
+}
+
+bool Design::AddAttachment(const DBUID* key, SCL::iObject* attachment)
+{
+    return Attach(m_attachments, Whole, key, attachment);
+}
+SCL::iObject* Design::GetAttachment(const DBUID* key) const
+{
+    return Find(m_attachments, Whole, key);
+}
+bool Design::RemoveAttachment(const DBUID* key)
+{
+    return Detach(m_attachments, Whole, key);
 }
 
 void Object::RemoveAttachments()

@@ -41,7 +41,8 @@ iDBObject* Make(const TypeFacts& type, std::int64_t uid, SDB_Database& database)
 } // namespace
 
 ExchangeLoader::ExchangeLoader(SDB_Database* database, const TypeFacts& type)
-    : m_database(database), m_object(type.makeHandle()), m_table(*ExchangeTable::Of(type.code))
+    : m_database(database ? database : &DVQ_Database::None()), m_object(type.makeHandle()),
+      m_table(*ExchangeTable::Of(type.code))
 {
 }
 

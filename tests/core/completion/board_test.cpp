@@ -1,3 +1,4 @@
+#include "platform/core/storage_tree.h"
 #include "schema/board/BeoBoardOutline.h"
 #include "schema/board/BeoContour.h"
 #include "schema/board/BeoLayer.h"
@@ -37,6 +38,45 @@ TEST_F(Completion, ReplacesTheOutlineThatItMadeByOneThatComesLater)
         first.GetFirst(&design);
         EXPECT_EQ((isTakenByHost ? made : design.Get<DVQ_BeoBoardOutline>(1)).GetHandle(), first.GetHandle());
         EXPECT_EQ(1, first.GetStackupCount());
+    }
+}
+
+TEST_F(Completion, ReplacesTheOutlineThatItMadeByOneFromAFile)
+{
+    SCL::cStorageTree tree;
+    client::Design saved;
+    saved.OnEndLoad();
+    DVQ_BeoBoardOutline outline;
+    outline.GetFirst(&saved);
+    outline.SetName("Board");
+    saved.Save(tree.GetRoot(), false);
+
+    design.OnEndLoad();
+    design.Load(tree.GetRoot());
+    design.OnEndLoad();
+    EXPECT_EQ(Texts{"Board"}, Names<DVQ_BeoBoardOutline>());
+}
+
+TEST_F(Completion, NumbersAndNamesTheLayersAsTheyCome)
+{
+    using namespace client;
+    using Sent = std::vector<std::pair<int, const char*>>;
+    const std::pair<Sent, Texts> loads[] = {
+        {{{1, "Top"}, {2, "GND"}, {3, "PWR"}}, {"1 Top", "2 GND", "3 PWR"}},
+        {{{1, "Top"}, {4, "New"}, {3, "GND"}, {2, "PWR"}}, {"1 Top", "4 PWR", "3 GND", "2 New"}},
+        {{}, {"1 Top", "4 PWR", "3 GND", "2 New"}},
+        {{{1, "GND"}, {2, "GND"}, {3, "Top"}, {4, "New"}}, {"1 GND", "2 PWR", "3 Top", "4 New"}},
+    };
+    for (const auto& [sent, expected] : loads) {
+        design.OnStartLoad();
+        for (int number = 0; const auto& [id, name] : sent)
+            design.Receive({Uid<DVQ_BeoLayer>(id), {Name(name), Long(45, ++number), Long(2092, number)}});
+        design.OnEndLoad();
+        Texts found;
+        for (DVQ_BeoLayer layer; layer.GetNext(&design);)
+            if (DVQ_Stackup stackup; layer.GetStackup(&stackup))
+                found.push_back(std::to_string(layer.GetStackupIndex()) + " " + layer.GetShortName());
+        EXPECT_EQ(expected, found) << &sent - &loads[0].first;
     }
 }
 
@@ -90,6 +130,12 @@ TEST(BoardOutline, IsUnitedWithTheContours)
         {board, {"Polygon closed 200,0 300,0 300,50"}, 300, 7, 0},
         {"", {tab}, 0, 0, -1},
         {"Segment 0,0 100,0", {"Segment 0,9 200,9"}, 100, 2, 1},
+        {"Polygon 0,0 100,0 100,100 0,100 0,0", {tab}, 130, 8, 0},
+        {"Segment 0,0 100,0 Segment 100,0 100,100 Segment 100,100 0,0",
+         {"Polygon closed 10,10 20,10 20,20"},
+         100,
+         6,
+         1},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(&row - cases);

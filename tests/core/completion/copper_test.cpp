@@ -1,4 +1,4 @@
-#include "core/completion/copper.h"
+#include "core/completion/steps.h"
 #include "core/input_geometry.h"
 #include "platform/core/event_source.h"
 #include "platform/core/storage_tree.h"
@@ -63,7 +63,7 @@ public:
     // Builds the areas, and tells of each its net, its layer and from where to where its figures reach.
     std::string Build()
     {
-        m_copper.Build(*this);
+        sdb::BuildCopperAreas(*this);
         std::string text;
         for (DVQ_Area area; area.GetNext(this);)
             text += (text.empty() ? "" : ", ") + TextOf(area);
@@ -105,8 +105,6 @@ private:
             text += " " + std::to_string(left) + "-" + std::to_string(right);
         return text;
     }
-
-    sdb::CopperAreas m_copper;
 };
 
 } // namespace

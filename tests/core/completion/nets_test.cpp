@@ -7,6 +7,8 @@ TEST_F(Completion, DeletesAFromToOrPutsItIntoTheNetOfItsEnds)
 {
     const auto a = Make<DVQ_BeoNet>("A"), b = Make<DVQ_BeoNet>("B");
     const DVQ_BeoNet none;
+    design.Receive({client::Uid<DVQ_BeoNet>(7), {client::Name("Unconnected pins")}}); // not made by the library
+    const auto gathered = design.Get<DVQ_BeoNet>(7);
     DVQ_BeoComponent placed = Component(), unplaced = Component();
     unplaced.SetPlaced(false);
     struct {
@@ -23,7 +25,7 @@ TEST_F(Completion, DeletesAFromToOrPutsItIntoTheNetOfItsEnds)
         {{PinOf(placed, a)}, {}, b, "B"},
         {{PinOf(placed)}, {a, b}, none, "A"},
         {{}, {none, b}, none, "none"},
-        {{PinOf(placed), PinOf(placed)}, {}, none, "none"},
+        {{PinOf(placed), PinOf(placed, gathered)}, {gathered}, none, "none"},
         {{}, {}, none, "none"},
     };
     for (auto& row : cases) {

@@ -17,6 +17,24 @@ TEST_F(Completion, NamesMountingHolesAfterPadstackPlaceAndNet)
     EXPECT_EQ((Texts{"MH3@120:-40:", "MH3@120:-40:", "@0:0:GND"}), Names<DVQ_BeoMountingHole>());
 }
 
+TEST_F(Completion, GivesPinsTheirNamesWhenNothingElseBearsThemAnyMore)
+{
+    using namespace client;
+    const auto name = [&](const std::vector<const char*>& names) {
+        for (int id = 0; const char* next : names)
+            design.Receive({Uid<DVQ_BeoComponent>(++id), {Name(next)}});
+    };
+    name({"U1", "U2", "U3", "U4"});
+    for (const int id : {1, 2, 3, 4})
+        design.Receive({Uid<DVQ_BeoPin>(id), {Name(id == 4 ? "A_(1)" : "A"), Parent(Uid<DVQ_BeoComponent>(id))}});
+    name({"U2", "U3", "U4", "U5"});
+    design.Get<DVQ_BeoPin>(2).SetName("U3.Host");
+    EXPECT_EQ((Texts{"U2.A_(1)", "U3.Host", "U4.A", "U5.A_(1)"}), Names<DVQ_BeoPin>());
+    design.OnEndLoad();
+    EXPECT_EQ((Texts{"U2.A", "U3.Host", "U4.A", "U5.A_(1)"}), Names<DVQ_BeoPin>());
+    EXPECT_EQ("A", design.Get<DVQ_BeoPin>(1).SDB_BeoPin::GetShortName());
+}
+
 TEST_F(Completion, DeletesPinsWithoutAComponentWithTheirPads)
 {
     const auto net = Make<DVQ_BeoNet>("N");

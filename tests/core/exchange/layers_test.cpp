@@ -65,6 +65,21 @@ TEST_F(Layers, AreFoundByTheirNumbers)
     EXPECT_FALSE(database.GetLayer(1, nullptr));
 }
 
+TEST_F(Layers, AreTheNewestOnceTheyHaveComeAgain)
+{
+    Add(1, 1);
+    Add(2, 2);
+    for (const bool isNewLoad : {false, true}) {
+        if (isNewLoad)
+            database.OnStartLoad();
+        const DVQ_BeoLayer top = Add(1, 1);
+        EXPECT_EQ(top.GetHandle(), Electrical(1));
+        DVQ_BeoLayer found;
+        EXPECT_TRUE(found.Get(1, &database));
+        EXPECT_EQ(top.GetHandle(), found.GetHandle());
+    }
+}
+
 TEST_F(Layers, WithNumbersOutOfRangeAreInNoTable)
 {
     database.OnAddLayer(DVQ_BeoLayer());

@@ -1,5 +1,6 @@
 #include "tests/core/whole/snapshot.h"
 
+#include "platform/database/uid.h"
 #include "schema/common/any_handle.h"
 #include "tests/platform/database/geometry/figures.h"
 
@@ -11,12 +12,35 @@ using namespace sdb;
 
 namespace {
 
+// Empty without a shape. It doesn't tell with which figure or vertex the shape begins.
+std::string ShapeText(const iDBObject& object)
+{
+    SCL::cSharedPtr<iGeomIter> shape;
+    SCL::cSharedPtr<iGeomLayer> layer;
+    if (!object.GetShape(shape.Receive(), layer.Receive()))
+        return "";
+    std::set<std::string> figures;
+    for (SDBAIF::Figure& figure : SDBAIF::ReadGeometry(*shape)) {
+        const auto place = [](const SDBAIF::Vertex& vertex) { return std::pair(vertex.x, vertex.y); };
+        if (figure.closed)
+            std::ranges::rotate(figure.vertices, std::ranges::min_element(figure.vertices, {}, place));
+        figures.insert(SDBAIF::TextOf({figure}));
+    }
+    std::string text = "on " + std::to_string(layer ? layer->GetNumber() : -1);
+    for (const std::string& figure : figures)
+        text += " " + figure;
+    return text;
+}
+
+// An object without a name and a client's UID is told by its shape.
 std::string Identity(const iDBObject& object)
 {
     const TypeFacts& type = *TypeOf(object.GetTypeID()->id);
+    const std::string name = type.isNamed ? StoredName(object) : "";
     std::int64_t uid;
-    return type.name + (type.isNamed ? " '" + StoredName(object) + "'" : "") +
-           (object.GetUID(uid) ? " " + std::to_string(uid) : "");
+    const bool isSent = object.GetUID(uid) && uid < SDBAIF::FirstOwnUID;
+    return type.name + (type.isNamed ? " '" + name + "'" : "") + (isSent ? " " + std::to_string(uid) : "") +
+           (isSent || !name.empty() ? "" : " " + ShapeText(object));
 }
 
 void AddLines(const TypeFacts& type, iDBObject& object, Snapshot& lines)
@@ -31,9 +55,8 @@ void AddLines(const TypeFacts& type, iDBObject& object, Snapshot& lines)
             std::visit(show, AnyHandle(type, &object).GetValue(property, index));
         lines.insert(line.str());
     }
-    SCL::cSharedPtr<iGeomIter> shape;
-    if (SCL::cSharedPtr<iGeomLayer> layer; object.GetShape(shape.Receive(), layer.Receive()))
-        lines.insert(identity + ": on " + std::to_string(layer ? layer->GetNumber() : -1) + " " + SDBAIF::Text(*shape));
+    if (const std::string shape = ShapeText(object); !shape.empty())
+        lines.insert(identity + ": " + shape);
     for (const ChildFacts& relation : type.children)
         for (int i = 0; const iDBObject* child = object.GetMember(relation.id, i); ++i)
             lines.insert(identity + ": " + relation.name + " " + Identity(*child));

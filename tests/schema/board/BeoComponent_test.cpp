@@ -214,6 +214,7 @@ TEST_F(ComponentGeometry, StaysWhereThereIsNothingToBuildItFrom)
     design.Receive({component, {Parent(cell), Child(outline)}}); // a new one, without outlines
     design.Receive({{2, 2013}, {Child({2, 2040})}});
     DVQ_BeoComponent().UpdateGeometry(&design);
+    Component().UpdateGeometry(nullptr);
     EXPECT_EQ(std::pair(1, 0), Counts(design));
 }
 

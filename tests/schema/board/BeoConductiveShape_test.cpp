@@ -19,3 +19,31 @@ TEST(BeoConductiveShape, IsFilledAndNoLargerForAWidth)
         EXPECT_EQ((SYS_Box{0, 0, 90, 50}), extents);
     }
 }
+
+TEST(BeoConductiveShape, IsWhatItsPenDrawsWhereItEnclosesNothing)
+{
+    using P = DVQ_Polyline;
+    const struct {
+        P outline;
+        bool isFilled;
+        int left;
+    } cases[] = {
+        {P::Line({{0, 0}, {900, 0}}), false, -10},
+        {P::Line({{0, 0}, {900, 0}}), true, -10},
+        {P::Polygon({{0, 0}, {900, 0}}), false, -10},
+        {P::Line({{0, 0}, {900, 0}, {900, 500}}), false, -10},
+        {P::Line({{0, 0}, {900, 0}, {900, 500}}), true, 0},
+        {P::Line({{0, 0}, {900, 0}, {900, 500}, {900, 0}, {0, 0}}), false, -10},
+        {P::Line({{0, 0}, {900, 0}, {900, 500}, {0, 0}}), false, 0},
+        {P::Circle({450, 0}, 450), false, 0},
+        {P::Line({{0, 0}}).ArcTo({900, 0}, {450, 0}, 450), false, -10},
+    };
+    for (const auto& [outline, isFilled, left] : cases) {
+        Design design;
+        design.Receive(
+            {Uid<DVQ_BeoConductiveShape>(1), {Shape(DVQ_Geometry().SetWidth(200).SetFilled(isFilled).Add(outline))}});
+        SYS_Box extents;
+        ASSERT_TRUE(design.Get<DVQ_BeoConductiveShape>(1).GetExtents(&extents));
+        EXPECT_EQ(left, extents.left) << &outline - &cases[0].outline;
+    }
+}

@@ -115,7 +115,7 @@ TEST_F(BeoTrace, HasAnOriginalPathForEachStepOfItsLastGeometry)
         {{P()}, ""},
         {{P::Line({{100, 0}}).ArcTo({100, 0}, {0, 0}, 100).LineTo({200, 0})}, "10,0>20,0"},
         {{}, ""},
-        {{P::Line({{0, 0}, {100, 0}}), P::Line({{0, 50}, {100, 50}})}, "0,0>10,0"},
+        {{P::Line({{0, 0}, {100, 0}}), P::Line({{0, 50}, {100, 50}})}, "0,0>10,0 0,5>10,5"},
     };
     for (const auto& [polylines, steps] : cases) {
         DVQ_Geometry geometry;

@@ -48,6 +48,7 @@ TYPED_TEST(ShapeOnLayer, TakesItsObjectAlong)
         {"first, under a parent", {In(Silk), On(Deleted)}, 3, Silk},
         {"first, under another parent", {In(Top), On(Bottom)}, 2, Top},
         {"given a parent", {On(Bottom), In(Top)}, 2, Top},
+        {"off the copper with its parent", {On(Top), In(Silk), On(Silk)}, needsElectricalLayer ? 1 : 0, Silk},
         {"moved from under a parent", {In(Silk), On(Top), On(Bottom)}, 2, Bottom},
     };
     for (const auto& [story, updates, geomLayer, layer] : cases) {
@@ -80,6 +81,18 @@ TYPED_TEST(ShapeOnLayer, JoinsALayerThatCameBeforeIt)
     DVQ_BeoLayer layer;
     ASSERT_TRUE(object.GetBeoLayer(&layer));
     EXPECT_EQ(design.Get<DVQ_BeoLayer>(Bottom).GetHandle(), layer.GetHandle());
+}
+
+TYPED_TEST(ShapeOnLayer, LiesUnderTheLayerThatHasItsNumberNow)
+{
+    Design design;
+    ReceiveLayers(design);
+    design.Receive({Uid<TypeParam>(1), {On(Bottom)}});
+    design.OnStartLoad();
+    for (const auto& [layer, number, electrical] : {std::tuple{Top, Bottom, 2}, {Bottom, Top, 1}})
+        design.Receive({Uid<DVQ_BeoLayer>(layer), {Long(45, number), Long(2092, electrical)}});
+    design.Receive({Uid<TypeParam>(1), {On(Bottom)}});
+    EXPECT_EQ(Top, LayerOf(design.Get<TypeParam>(1)));
 }
 
 TYPED_TEST(ShapeOnLayer, ComesInSilenceAndOnlyForACurrentObject)

@@ -259,6 +259,12 @@ TEST_F(Handles, LinkObjectsThroughObjects)
     EXPECT_EQ(1, SDB_BeoDiffPairLink::GetCount(&design));
     other.Delete(); // and with an end goes the link
     EXPECT_EQ(0, SDB_BeoDiffPairLink::GetCount(&design));
+
+    const DVQ_Database foreign(qor_ns::SDBAIF::CreateDatabase().get());
+    net.Create(&foreign);
+    pair.IncludeBeoNet(net, &link);
+    EXPECT_FALSE(link.IsValid());
+    EXPECT_EQ(0, pair.GetBeoNetCount());
 }
 
 TEST_F(Handles, LinkObjectsOfOneTypeInOneDirection)

@@ -1,3 +1,5 @@
+#include "platform/utility/exception.h"
+#include "schema/common/exchange/loader.h"
 #include "tests/schema/logged_intake.h"
 
 using namespace qor_ns;
@@ -90,6 +92,31 @@ TEST_F(ExchangeLoaders, RefuseValuesForAnObjectThatTheHostHasDeleted)
     EXPECT_EQ(2, design.OnAddChildRelation(NewUid(Component)));
     EXPECT_EQ("", successor->GetName());
     EXPECT_EQ(1, CountAll());
+}
+
+TEST_F(ExchangeLoaders, MakeNothingWithoutADatabase)
+{
+    for (const TypeFacts* type : AllTypes) {
+        if (type->code < 0)
+            continue;
+        const std::unique_ptr<DVQ_InputInterface_DB> loader(type->makeOwnLoader ? type->makeOwnLoader(nullptr)
+                                                                                : new ExchangeLoader(nullptr, *type));
+        DVQ_Geometry box = DVQ_Geometry().SetLayer(1).Add(DVQ_Polyline::Box({0, 0}, {100, 100}));
+        const DVQ_UID uid(1, std::int16_t(type->code));
+        for (const auto begin : {&Input::OnAddObject, &Input::OnModifyObject, &Input::OnDeleteObject}) {
+            (loader.get()->*begin)(uid);
+            loader->OnSetAttributeString(Name, "A");
+            loader->OnAddParentRelation({1, Layer});
+            loader->OnAddChildRelation({1, Component});
+            loader->OnAddGeometry(&box);
+            try {
+                loader->OnEndObjectUpdate();
+            } catch (const SYS_Exception&) {
+                // a multi-board outline
+            }
+            EXPECT_EQ(nullptr, loader->GetDBObject()) << type->name;
+        }
+    }
 }
 
 TEST_F(ExchangeLoaders, KeepAChildOnceUnderItsLastParentUnlessItIsShared)

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "platform/database/handle.h"
+
+// What the library notes on objects for later. These are properties of no type: they are never saved, and to write one
+// modifies nothing.
+namespace sdb::Note {
+
+using qor_ns::SDBAIF::DBUID;
+
+// Flags. The end of a load has made the area, board outline or net, and may take it back the next time.
+extern DBUID MadeByLoad;
+// A client has named the BeoLayer of the shape, and has sent no geometry since.
+extern DBUID LayerIsNamed;
+
+// The name that was sent for a layer or a pin while another one bore it.
+extern DBUID SentName;
+
+void Declare(qor_ns::SDBAIF::iDatabase& database);
+
+// Nothing happens with an empty handle, which has no notes.
+template <class V> V Read(const SYSDB::External::cHandle& object, const DBUID& note)
+{
+    V value{};
+    if (const auto* const noted = object.GetHandle())
+        noted->GetProp(&note, value);
+    return value;
+}
+template <class V> void Write(const SYSDB::External::cHandle& object, const DBUID& note, const V& value)
+{
+    if (auto* const noted = object.GetHandle(); noted && value != Read<V>(object, note))
+        noted->SetProp(&note, value);
+}
+
+} // namespace sdb::Note

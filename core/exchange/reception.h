@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/exchange/pad_queue.h"
+
+#include <map>
+#include <memory>
+#include <vector>
+
+namespace sdb {
+
+// What is known of a design while it is being received. All database objects over the design share it, so that one may
+// complete what another has received.
+struct Reception {
+    using cHandle = SYSDB::External::cHandle;
+
+    struct Layer {
+        int electricalNumber = 0;
+        int type = -1;
+        qor_ns::SYS_String name;
+        std::size_t arrival = 0; // its place in the order of arrival
+    };
+    std::vector<Layer> layers; // by number in the exchange
+    std::vector<cHandle> layersByArrival;
+    std::vector<cHandle> electricalLayers; // by electrical number
+    int bottomLayer = -1;
+
+    std::map<std::int64_t, cHandle> waitingLayers; // by UID
+    PadQueue padsToDelete;
+
+    // That of the design; a new one without a design.
+    static std::shared_ptr<Reception> Of(qor_ns::SDBAIF::iDatabase* design);
+};
+
+} // namespace sdb

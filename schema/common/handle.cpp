@@ -38,9 +38,12 @@ SYS_String StoredName(const iDBObject& object)
 
 iDBObject* Link(const Links& links, iDBObject& object, iDBObject& other)
 {
-    iDBObject* const link = object.GetDatabase()->Create(&links.type);
-    object.Include(&links.near, link);
-    other.Include(&links.far, link);
+    iDBObject* link = nullptr;
+    object.GetDatabase()->AsOne([&] {
+        link = object.GetDatabase()->Create(&links.type);
+        object.Include(&links.near, link);
+        other.Include(&links.far, link);
+    });
     return link;
 }
 

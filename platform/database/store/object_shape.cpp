@@ -40,7 +40,8 @@ bool Object::SetShape(iInputGeomIter* shape, iGeomLayer* layer, const DBUID* key
     if (layerIndex && ShapeExtents(bytes, box.left, box.bottom, box.right, box.top))
         geomLayer->Shapes(keyId).Insert(box, Number());
     MarkChanged(GeometryID);
-    In().TellOfChange(this);
+    if (In().IsWatched())
+        In().AsOne([&] { In().TellOfChange(this); });
     return true;
 }
 

@@ -73,7 +73,7 @@ int Object::Written(int id, const Field& field)
         m_state |= ChangedAndModified * FirstFlag;
     }
     if (In().IsWatched())
-        In().TellOfChange(this);
+        In().AsOne([&] { In().TellOfValue(*this, id); });
     return 1;
 }
 

@@ -143,13 +143,18 @@ void ItemRegistry::OnDeleted(iDBObject& object)
 
 void ItemRegistry::NameItems(iStorageItem& root, bool modifiedOnly)
 {
+    iDatabase* const database = m_database.GetObject();
+    if (!database)
+        return;
     const bool isLastEdition = IsLastEdition(root);
     bool isNewEdition = false;
-    for (const TypeFacts* type : OwnersFirst())
-        if (type->section && type->saves == TypeFacts::Saves::All)
-            isNewEdition |= NameItems(*type, root.GetChild(type->id->key), modifiedOnly, isLastEdition);
-    if (isNewEdition)
-        root.SetIntAttribute("edition", ++m_edition);
+    database->AsOne([&] { // a listener may clear the tree
+        for (const TypeFacts* type : OwnersFirst())
+            if (type->section && type->saves == TypeFacts::Saves::All)
+                isNewEdition |= NameItems(*type, root.GetChild(type->id->key), modifiedOnly, isLastEdition);
+        if (isNewEdition)
+            root.SetIntAttribute("edition", ++m_edition);
+    });
 }
 
 bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool modifiedOnly, bool isLastEdition)

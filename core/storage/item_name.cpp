@@ -14,7 +14,7 @@ void DeclareItemName(iDatabase& database)
 {
     static std::once_flag numbered;
     std::call_once(numbered, [&] { database.AssignID(&itemName); });
-    database.DeclareNotStored(&itemName);
+    database.DeclareTransient(&itemName);
 }
 
 SYS_String ItemName(const iDBObject& object)

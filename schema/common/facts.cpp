@@ -44,7 +44,7 @@ void Declare(qor_ns::SDBAIF::iDatabase& database)
                                       .moved = relation.moved});
         for (const char* name : {"Selected", "Highlighted", "SdvqClientId"})
             if (const PropertyFacts* property = type->Property(name); property && !property->hasItem)
-                database.DeclareNotStored(property->id);
+                database.DeclareTransient(property->id);
     }
 }
 

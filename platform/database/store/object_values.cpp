@@ -68,7 +68,7 @@ template <class Stored> int Object::Write(const DBUID* property, int index, Kind
 
 int Object::Written(int id, const Field& field)
 {
-    if (!Schema::Of(id).notStored) {
+    if (!Schema::Of(id).isTransient) {
         SetFlags(field, ChangedAndModified, true);
         m_state |= ChangedAndModified * FirstFlag;
     }

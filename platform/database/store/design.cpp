@@ -69,7 +69,8 @@ void Design::NoteChildType(int relation, int type)
 void Design::Send(Object& object, const SCL::iEventMask* mask, int event)
 {
     if (m_notifying || event == ObjectDeleted)
-        object.Type().Events().Notify(event, static_cast<iDBObject*>(&object), const_cast<SCL::iEventMask*>(mask));
+        object.GetPopulation().Events().Notify(event, static_cast<iDBObject*>(&object),
+                                               const_cast<SCL::iEventMask*>(mask));
 }
 
 void Design::Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, iDBObject* parent)
@@ -84,7 +85,7 @@ void Design::TellOfChange(iDBObject* changed)
     if (!object || object->Is(Object::Leaving))
         return;
     std::vector<int> watched; // first all, since a listener may change the object
-    const int type = object->Type().Type();
+    const int type = object->Type();
     if (IsWatched(type))
         watched.push_back(type);
     object->Fields().ForEach([&](const Field& field) {

@@ -46,7 +46,7 @@ const Field* Object::FieldFor(const DBUID* property, int index, Kind kind, bool&
     added = !field;
     if (added) {
         // The index of names takes the property for a text.
-        if (kind != Kind::Text && Schema::Of(Type().Type()).nameProperty == property->id)
+        if (kind != Kind::Text && Schema::Of(Type()).nameProperty == property->id)
             return nullptr;
         field = Add(key, kind);
     }
@@ -138,15 +138,15 @@ int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
         return added ? Written(property->id, *field) : 0;
 
     Design& design = In();
-    const bool isName = index == 0 && Schema::Of(Type().Type()).nameProperty == property->id;
+    const bool isName = index == 0 && Schema::Of(Type()).nameProperty == property->id;
     if (isName) {
         design.GetChildNames().LeaveAll(*this);
-        Type().Names().Remove(*this);
-        Type().Numbers().Release(*this);
+        GetPopulation().Names().Remove(*this);
+        GetPopulation().Numbers().Release(*this);
     }
     text.Set(design.GetBlocks(), value);
     if (isName) {
-        Type().Names().Insert(*this);
+        GetPopulation().Names().Insert(*this);
         design.GetChildNames().EnterAll(*this);
     }
     return Written(property->id, *field);

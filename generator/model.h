@@ -113,6 +113,7 @@ struct Rule {
     bool isProtected() const { return declaration.starts_with(Protected); }
     static constexpr std::string_view ExchangeLoader = "DVQLoader::";
     bool isLoaderMember() const { return operation.starts_with(ExchangeLoader); }
+    bool isCallback() const { return operation.starts_with(std::string(ExchangeLoader) + "On"); }
 };
 
 struct Type {
@@ -135,7 +136,6 @@ struct Type {
     std::deque<Parent> parents;
     bool hasOwnLoader = false;
     std::string loaderAlias;
-    std::vector<std::string> overrides;
     std::vector<Rule> rules;
 
     // Of a link type.

@@ -68,8 +68,8 @@ void DeclareItemName(iDatabase& database)
         database.AssignID(&itemRead);
         database.AssignID(&itemSaved);
     });
-    database.DeclareNotStored(&itemRead);
-    database.DeclareNotStored(&itemSaved);
+    database.DeclareTransient(&itemRead);
+    database.DeclareTransient(&itemSaved);
 }
 
 SYS_String ItemOf(const StorageTable& table, iDBObject& object)

@@ -23,14 +23,14 @@ struct Keyword {
 const Keyword Keywords[] = {
     {"order", Any, {}},
     {"enum", Any, {}},
-    {"type", 1, {"schema=", "code=", "section=", "uid", "shape", "composite=", "attachments", "loader="}},
+    {"type", 1, {"schema=", "code=", "section=", "uid", "shape", "composite=", "attachments"}},
     {"property",
      2,
      {"default=", "code=", "unit=", "computed", "setter=ignored", "virtual",
       "getter=", "qualified=", "within=", "node=none", "item=none", "range=", "empty=0", "implies="}},
     {"child", 1, {"of=", "single", "indexed", "link=", "reverse=", "shared", "owned", "naming", "then="}},
     {"parent", 1, {"of=", "relation=", "anytype=", "apart", "link=", "item=", "storage=read-only"}},
-    {"overrides", Any, {}},
+    {"loader", Any, {}},
     {"rule", Any, {}},
 };
 

@@ -18,17 +18,18 @@ static void readRule(Draft& draft, const Line& line)
         type.rules.emplace_back(Rule{head.substr(result + 1, arguments - result - 1), head, line.words.back()});
     if (rule.operation.find("::") != std::string::npos && !rule.isLoaderMember())
         line.refuse("'" + rule.operation + "' is a member neither of the handle nor of its DVQLoader");
+    type.hasOwnLoader |= rule.isLoaderMember();
 }
 
-static void readOverrides(Draft& draft, const Line& line)
+static void readLoader(Draft& draft, const Line& line)
 {
     Type& type = draft.owner(line);
-    draft.claim(line, "overrides", type.name);
+    draft.claim(line, "loaders", type.name);
+    if (line.words.size() > 1)
+        line.refuse("a loader has no more than one other name");
     type.hasOwnLoader = true;
-    type.overrides = line.words;
-    for (const std::string& callback : type.overrides)
-        if (std::ranges::find(type.rules, "DVQLoader::" + callback, &Rule::operation) == type.rules.end())
-            line.refuse("'" + callback + "' has no rule");
+    if (!line.words.empty())
+        type.loaderAlias = line.words.front();
 }
 
 // Only loaders of their own follow a relation up, and either end may announce it.
@@ -49,7 +50,7 @@ static void checkThen(Draft& draft, const Line& line)
 void readRules(Draft& draft)
 {
     draft.each("rule", readRule);
-    draft.each("overrides", readOverrides);
+    draft.each("loader", readLoader);
     draft.each("child", checkThen);
 }
 

@@ -106,7 +106,6 @@ void readType(Draft& draft, const Line& line)
     type.hasUid = type.code || line.has("uid");
     type.hasShape = line.has("shape");
     type.hasAttachments = line.has("attachments");
-    type.loaderAlias = line.value("loader");
 }
 
 void readKind(Draft& draft, const Line& line, Property& property)

@@ -3,8 +3,6 @@
 #include "generator/write/words.h"
 #include "generator/write/writers.h"
 
-#include <algorithm>
-
 namespace generator {
 
 namespace {
@@ -29,7 +27,7 @@ std::string loaderClass(const Type& type)
             continue;
         std::string member = rule.declaration;
         member.erase(member.find(Rule::ExchangeLoader), Rule::ExchangeLoader.size());
-        if (std::ranges::count(type.overrides, rule.operation.substr(Rule::ExchangeLoader.size())))
+        if (rule.isCallback())
             callbacks += declaration(rule, member + " override");
         else
             others += declaration(rule, member);

@@ -173,8 +173,8 @@ public:
     virtual const DBUID* GetRelationshipChildID(const DBUID* /*relation*/) const { return nullptr; }
 
     virtual void DeclareRelation(const DBUID* relation, const RelationFacts& facts) = 0;
-    // A property that is not stored, such as a selection: changing it marks nothing as modified.
-    virtual void DeclareNotStored(const DBUID* property) = 0;
+    // A property that no file keeps, such as a selection: changing it marks nothing as modified.
+    virtual void DeclareTransient(const DBUID* property) = 0;
 
     // The events about the objects of a type: the data is the object, the context the event mask or null. Deletions are
     // sent also while notifications are switched off. Null for an id without a number.

@@ -199,7 +199,7 @@ int DVQ_BeoComponent::DVQLoader::OnSetAttributeAngle(std::int16_t code, DVQ_Angl
     return answer;
 }
 
-void DVQ_BeoComponent::DVQLoader::OnChildAdded(DVQ_UID child)
+void DVQ_BeoComponent::DVQLoader::UpdateGeometryFor(DVQ_UID child)
 {
     if (child.type == SDB_BeoPlacementOutline::Facts.code)
         Current().UpdateGeometry(m_database);
@@ -208,14 +208,14 @@ void DVQ_BeoComponent::DVQLoader::OnChildAdded(DVQ_UID child)
 int DVQ_BeoComponent::DVQLoader::OnAddChildRelation(DVQ_UID child)
 {
     const int answer = OwnLoader::OnAddChildRelation(child);
-    OnChildAdded(child);
+    UpdateGeometryFor(child);
     return answer;
 }
 
 int DVQ_BeoComponent::DVQLoader::OnAddStrongChildRelation(DVQ_UID child)
 {
     const int answer = OwnLoader::OnAddStrongChildRelation(child);
-    OnChildAdded(child);
+    UpdateGeometryFor(child);
     return answer;
 }
 

@@ -18,7 +18,7 @@ bool IsStray(const DVQ_Geometry& geometry, const DVQ_Database& database)
 
 } // namespace
 
-void DVQ_BeoPlacementOutline::DVQLoader::OnParentAdded(DVQ_UID parent)
+void DVQ_BeoPlacementOutline::DVQLoader::UpdateGeometryOf(DVQ_UID parent)
 {
     if (DVQ_BeoComponent component; Find(parent, &component))
         component.UpdateGeometry(m_database);
@@ -28,7 +28,7 @@ int DVQ_BeoPlacementOutline::DVQLoader::OnAddParentRelation(DVQ_UID parent)
 {
     const int answer = OwnLoader::OnAddParentRelation(parent);
     if (answer == Accepted)
-        OnParentAdded(parent);
+        UpdateGeometryOf(parent);
     return answer;
 }
 
@@ -36,7 +36,7 @@ int DVQ_BeoPlacementOutline::DVQLoader::OnAddStrongParentRelation(DVQ_UID parent
 {
     const int answer = OwnLoader::OnAddStrongParentRelation(parent);
     if (answer == Accepted)
-        OnParentAdded(parent);
+        UpdateGeometryOf(parent);
     return answer;
 }
 

@@ -45,7 +45,7 @@ void Declare(qor_ns::SDBAIF::iDatabase& database)
                                       .naming = relation.isNaming});
         for (const char* name : {"Selected", "Highlighted", "SdvqClientId"})
             if (const PropertyFacts* property = type->Property(name); property && !property->hasItem)
-                database.DeclareNotStored(property->id);
+                database.DeclareTransient(property->id);
     }
 }
 

@@ -20,56 +20,34 @@ constexpr int CleanStatus = 1;
 constexpr int ViolatedStatus = 2;
 constexpr int MixedStatus = 3; // also the highest that is known
 
-// The rule and what groups hold beneath it, each behind its children, without the branches that aren't wanted. A list,
-// since rules may nest deeper than the stack, and listeners may change the tree.
-std::vector<DVQ_GoHazardRule> FromTheLeavesUp(const DVQ_GoHazardRule& top, bool (*isWanted)(const DVQ_GoHazardRule&))
+// The rule and what groups hold beneath it, each behind its children. A list, since rules may nest deeper than the
+// stack, and listeners may change the tree.
+std::vector<DVQ_GoHazardRule> FromTheLeavesUp(const DVQ_GoHazardRule& top)
 {
-    std::vector<DVQ_GoHazardRule> rules, waiting;
-    if (isWanted(top))
-        waiting.push_back(top);
-    while (!waiting.empty()) {
-        const DVQ_GoHazardRule& rule = rules.emplace_back(waiting.back());
-        waiting.pop_back();
-        for (DVQ_GoHazardRule child; rule.IsGroup() && rule.GetNextChildRule(&child);)
-            if (isWanted(child))
-                waiting.push_back(child);
-    }
+    std::vector<DVQ_GoHazardRule> rules{top};
+    for (std::size_t i = 0; i < rules.size(); ++i)
+        for (DVQ_GoHazardRule rule = rules[i], child; rule.IsGroup() && rule.GetNextChildRule(&child);)
+            rules.push_back(child);
     std::ranges::reverse(rules);
     return rules;
 }
 
-// Attached to a group while its Enabled, and that of all groups beneath it, is what their rules give. Without it each
-// update of a rule would have to look at all the others.
-struct UpToDate : SCL::iObject {
-    static constexpr const SDBAIF::DBUID* Key = &SchemaIds::DBUID_GoHazardRule_Enabled;
-};
+// A group while it is found out what its rules give.
+struct Group {
+    DVQ_GoHazardRule rule;
+    std::size_t above = 0; // the number of the group that holds it
+    bool hasOn = false, hasOff = false;
 
-bool IsOutOfDate(const DVQ_GoHazardRule& rule)
-{
-    return rule.IsGroup() && !rule.GetHandle()->GetAttachment(UpToDate::Key);
-}
-
-void PutOutOfDate(iDBObject* rule)
-{
-    if (!rule)
-        return;
-    rule->RemoveAttachment(UpToDate::Key);
-    do
-        rule = rule->GetParent(&SchemaIds::DBUID_GoHazardRule_ChildRule);
-    while (rule && rule->RemoveAttachment(UpToDate::Key));
-}
-
-EGeEnabled EnabledOfChildren(const DVQ_GoHazardRule& group)
-{
-    using enum EGeEnabled;
-    bool on = false, off = false;
-    for (DVQ_GoHazardRule child; !(on && off) && group.GetNextChildRule(&child);) {
-        const EGeEnabled enabled = child.GetEnabled();
-        on |= enabled == EnabledOn || enabled == EnabledMixed;
-        off |= enabled == EnabledOff || enabled == EnabledMixed;
+    void Add(EGeEnabled enabled)
+    {
+        hasOn |= enabled == EGeEnabled::EnabledOn || enabled == EGeEnabled::EnabledMixed;
+        hasOff |= enabled == EGeEnabled::EnabledOff || enabled == EGeEnabled::EnabledMixed;
     }
-    return !on ? EnabledOff : off ? EnabledMixed : EnabledOn;
-}
+    EGeEnabled Enabled() const
+    {
+        return !hasOn ? EGeEnabled::EnabledOff : hasOff ? EGeEnabled::EnabledMixed : EGeEnabled::EnabledOn;
+    }
+};
 
 // Answers the top of the tree.
 DVQ_GoHazardRule MarkGroups(DVQ_GoHazardRule rule)
@@ -155,7 +133,7 @@ bool DVQ_GoHazardRule::SetStatus(int status, bool propagate)
 
 void RecomputeRuleStatus(const DVQ_GoHazardRule& top)
 {
-    for (DVQ_GoHazardRule& rule : FromTheLeavesUp(top, [](const DVQ_GoHazardRule&) { return true; })) {
+    for (DVQ_GoHazardRule& rule : FromTheLeavesUp(top)) {
         if (rule.IsGroup())
             rule.SetStatus(AggregateChildRuleStatus(rule), false);
         else if (rule.GetGoHazardDataCount() > 0)
@@ -165,34 +143,25 @@ void RecomputeRuleStatus(const DVQ_GoHazardRule& top)
     }
 }
 
+// Each update of a rule comes here: it looks at each rule of the tree once.
 void AggregateRuleEnabled(const DVQ_GoHazardRule& top)
 {
-    std::vector<DVQ_GoHazardRule> groups = FromTheLeavesUp(top, IsOutOfDate);
-    // First all, so that what a listener changes meanwhile counts the next time.
-    for (const DVQ_GoHazardRule& group : groups)
-        group.GetHandle()->AddAttachment(UpToDate::Key, new UpToDate);
-    for (DVQ_GoHazardRule& group : groups)
-        group.SDB_GoHazardRule::SetEnabled(EnabledOfChildren(group));
-}
-
-bool DVQ_GoHazardRule::SetEnabled(const EGeEnabled& enabled)
-{
-    if (enabled != GetEnabled())
-        PutOutOfDate(GetHandle());
-    return SDB_GoHazardRule::SetEnabled(enabled);
-}
-
-bool DVQ_GoHazardRule::SetGroup(const int& group)
-{
-    if (group != IsGroup())
-        PutOutOfDate(GetHandle());
-    return SDB_GoHazardRule::SetGroup(group);
-}
-
-void DVQ_GoHazardRule::OnChildRuleMoved(iDBObject*, iDBObject* from, iDBObject* to)
-{
-    PutOutOfDate(from);
-    PutOutOfDate(to);
+    std::vector<Group> groups;
+    if (top.IsGroup())
+        groups.push_back({top});
+    for (std::size_t i = 0; i < groups.size(); ++i) {
+        const DVQ_GoHazardRule group = groups[i].rule;
+        for (DVQ_GoHazardRule child; group.GetNextChildRule(&child);)
+            if (child.IsGroup())
+                groups.push_back({child, i});
+            else
+                groups[i].Add(child.GetEnabled());
+    }
+    for (; !groups.empty(); groups.pop_back()) {
+        Group& group = groups.back();
+        groups[group.above].Add(group.Enabled());
+        group.rule.SetEnabled(group.Enabled());
+    }
 }
 
 int DVQ_GoHazardRule::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)
@@ -211,7 +180,6 @@ int DVQ_GoHazardRule::DVQLoader::OnEndObjectUpdate()
     rule.SetSdvqClientId(Exchange().GetOtherClientId());
     if (DVQ_GoHazardRule parent; !rule.GetGoHazardRule(&parent))
         rule.SetRoot(1);
-    PutOutOfDate(rule.GetHandle()); // the setters of SDB_GoHazardRule don't
     AggregateRuleEnabled(top);
     return OwnLoader::OnEndObjectUpdate();
 }

@@ -19,19 +19,6 @@ bool Declares(const DVQ_GoAttribute& definition, const SYS_String& name)
     return definition.GetAttributeName(&entry) && entry.GetName() == name;
 }
 
-// Texts ask for each of their items, so a long list isn't walked. It is searched by the definitions' own names, which
-// are those of their AttributeNames until the host renames one.
-DVQ_GoAttribute DefinitionForItem(const Handle& category, const SYS_String& name)
-{
-    constexpr std::int64_t few = 32;
-    DVQ_GoAttribute definition;
-    if (category.IsValid() && category.GetHandle()->GetCount(AttributeRelation(category)) > few)
-        definition = FindAttribute(category, name);
-    else
-        FindDefinition(category, name, &definition);
-    return definition;
-}
-
 } // namespace
 
 bool FindDefinition(const Handle& category, const SYS_String& name, DVQ_GoAttribute* definition)
@@ -47,15 +34,16 @@ bool FindDefinition(const Handle& category, const SYS_String& name, DVQ_GoAttrib
 
 std::optional<int> DeclaredKind(const Handle& category, const SYS_String& name)
 {
-    const DVQ_GoAttribute definition = DefinitionForItem(category, name);
-    return definition.IsValid() ? std::optional(NumberIn<int>(definition.GetValue()) & KindBits) : std::nullopt;
+    DVQ_GoAttribute definition;
+    return FindDefinition(category, name, &definition) ? std::optional(NumberIn<int>(definition.GetValue()) & KindBits)
+                                                       : std::nullopt;
 }
 
 void ImportDefinitions(const Handle& category, const char* text)
 {
     ForEachItem(text, [&](const SYS_String& name, OptionsItem& item) {
-        DVQ_GoAttribute definition = DefinitionForItem(category, name);
-        if (!definition.IsValid())
+        DVQ_GoAttribute definition;
+        if (!FindDefinition(category, name, &definition))
             definition = AddAttribute(category, name);
         definition.SetValue(item.GetStringAttribute("value"));
     });

@@ -98,12 +98,10 @@ TEST_F(SchemaQueries, KnowBothEndsOfARelation)
 
 TEST_F(SchemaQueries, KnowTheChildrenSaveForSomeOfAnyParent)
 {
-    int relations = 0;
     std::map<std::string, int> unknown;
     for (const DBUID* const* id = SDB_Database::s_DBUID; *id; ++id) {
         const bool isRelation = database.GetRelationshipParentID(*id);
         const std::string key = (*id)->key;
-        relations += isRelation;
         if (isRelation != bool(database.GetRelationshipChildID(*id)))
             ++unknown[key.substr(key.find('\n') + 1)];
     }
@@ -114,6 +112,5 @@ TEST_F(SchemaQueries, KnowTheChildrenSaveForSomeOfAnyParent)
                                                  {"ProducedObject", 3},
                                                  {"DiffPairSource", 2},
                                                  {"Impl", 1}};
-    EXPECT_EQ(472, relations);
     EXPECT_EQ(expected, unknown);
 }

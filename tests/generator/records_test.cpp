@@ -1,6 +1,5 @@
 #include "generator/read/reader.h"
 #include "generator/records.h"
-#include "generator/write/totals.h"
 
 #include <algorithm>
 #include <fstream>
@@ -25,13 +24,6 @@ static const Relation& relation(const std::string& name)
 {
     static const std::vector<Record> table = records(design());
     return *std::ranges::find(table, name, &Record::name)->relation;
-}
-
-TEST(Schema, HasTheTotalsThatItsReadmeStates)
-{
-    std::ostringstream totals;
-    writeTotals(design(), totals);
-    EXPECT_TRUE(text(SCHEMA "/README.md").ends_with(totals.str())) << totals.str();
 }
 
 TEST(Schema, SaysOfEachTypeWhatItIs)

@@ -103,10 +103,10 @@ void Design::DeclareRelation(const DBUID* relation, const RelationFacts& facts)
         Schema::DeclareRelation(relation->id, facts);
 }
 
-void Design::DeclareNotStored(const DBUID* property)
+void Design::DeclareTransient(const DBUID* property)
 {
     if (property && Schema::Knows(property->id))
-        Schema::DeclareNotStored(property->id);
+        Schema::DeclareTransient(property->id);
 }
 
 iGeomStackup* Design::GetGeomStackup(const char* name, bool create)

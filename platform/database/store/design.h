@@ -68,7 +68,7 @@ public:
     bool GetNextUID(const DBUID* type, std::int64_t& uid) override;
     int GetTypesCount() const override;
     void DeclareRelation(const DBUID* relation, const RelationFacts& facts) override;
-    void DeclareNotStored(const DBUID* property) override;
+    void DeclareTransient(const DBUID* property) override;
 
     SCL::iEvent* EventsOf(const DBUID* type) override;
     bool EnableNotifications(bool enable, bool notifyAll) override;

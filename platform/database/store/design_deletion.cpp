@@ -38,7 +38,7 @@ bool WasSent(const Object& object)
 template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
 {
     parent.ForEachField(Kind::Children, [&](const Field& field) {
-        const SchemaFacts& facts = Schema::Of(field.key.Id(), parent.Type().Type());
+        const SchemaFacts& facts = Schema::Of(field.key.Id(), parent.Type());
         const bool isLink = facts.flaggedAs;
         if (!isLink && !facts.owned)
             return;
@@ -101,7 +101,7 @@ void Design::Remove(Object& object)
             relation.Exclude(*Object::At(relation.LinksOf(object).back().parent), object);
     }
 
-    Population& population = object.Type();
+    Population& population = object.GetPopulation();
     population.Names().Remove(object);
     population.Numbers().Release(object);
     population.UIDs().Remove(object);

@@ -5,14 +5,19 @@
 
 namespace qor_ns::SDBAIF {
 
-Population& Object::Type() const
+Population& Object::GetPopulation() const
 {
     return *ObjectHome::Of(*this).population;
 }
 
+int Object::Type() const
+{
+    return GetPopulation().Type();
+}
+
 Design& Object::In() const
 {
-    return Type().In();
+    return GetPopulation().In();
 }
 
 FieldSpot Object::Search(FieldKey key) const
@@ -66,7 +71,7 @@ void Object::ReleaseFields()
 
 const DBUID* Object::GetTypeID() const
 {
-    return Schema::Of(Type().Type()).record;
+    return Schema::Of(Type()).record;
 }
 
 iDatabase* Object::GetDatabase() const
@@ -87,7 +92,7 @@ bool Object::SetUID(std::int64_t uid)
 {
     if (std::int64_t old; GetUID(old) && old == uid)
         return true;
-    Index<ByUID>& uids = Type().UIDs();
+    Index<ByUID>& uids = GetPopulation().UIDs();
     uids.Remove(*this);
     char* const value = FindOrAdd<char>(UIDKey, Kind::Int64);
     if (!value)
@@ -105,7 +110,7 @@ std::string_view Object::Name() const
 
 void Object::GetName(SYS_String& name) const
 {
-    if (Schema::Of(Type().Type()).nameProperty)
+    if (Schema::Of(Type()).nameProperty)
         name.assign(Name());
     else
         name = FormattedString("%s_%u_%u", GetTypeID()->key, Number(), ObjectHome::Of(*this).epoch);
@@ -113,7 +118,7 @@ void Object::GetName(SYS_String& name) const
 
 std::int64_t Object::GetFreeNumber(const SYS_String& name) const
 {
-    return Type().Numbers().LowestFree(Type().Names(), name, *this);
+    return GetPopulation().Numbers().LowestFree(GetPopulation().Names(), name, *this);
 }
 
 void Object::Delete()

@@ -70,7 +70,8 @@ public:
 
     bool Is(State state) const { return m_state & state; }
     void Mark(State state, bool on) { m_state = on ? m_state | state : m_state & ~std::uint32_t(state); }
-    Population& Type() const;
+    Population& GetPopulation() const;
+    int Type() const;
     Design& In() const;
 
     // Fields. A pointer into the body holds until the next field is added to the object.

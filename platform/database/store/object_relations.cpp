@@ -69,7 +69,7 @@ iDBObject* Object::GetNextPeer(const DBUID* id, const iDBObject* parent) const
 {
     const Relation relation(id);
     if (relation.IsType())
-        return id->id == Type().Type() ? Type().Next(*this) : nullptr;
+        return id->id == Type() ? GetPopulation().Next(*this) : nullptr;
     return relation.Next(*this, From(parent));
 }
 
@@ -77,7 +77,7 @@ iDBObject* Object::GetPrevPeer(const DBUID* id, const iDBObject* parent) const
 {
     const Relation relation(id);
     if (relation.IsType())
-        return id->id == Type().Type() ? Type().Previous(*this) : nullptr;
+        return id->id == Type() ? GetPopulation().Previous(*this) : nullptr;
     return relation.Previous(*this, From(parent));
 }
 

@@ -46,7 +46,7 @@ const Field* Object::FieldFor(const DBUID* property, int index, Kind kind, bool&
     added = !field;
     if (added) {
         // The index of names takes the property for a text.
-        if (kind != Kind::Text && Schema::Of(Type().Type()).nameProperty == property->id)
+        if (kind != Kind::Text && Schema::Of(Type()).nameProperty == property->id)
             return nullptr;
         field = Add(key, kind);
     }
@@ -70,7 +70,7 @@ template <class Stored> int Object::Write(const DBUID* property, int index, Kind
 
 int Object::Written(int id, const Field& field)
 {
-    if (!Schema::Of(id).notStored)
+    if (!Schema::Of(id).isTransient)
         MarkChanged(field);
     if (In().IsWatched())
         In().AsOne([&] { In().TellOfValue(*this, id); });
@@ -142,15 +142,15 @@ int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
     }
 
     Design& design = In();
-    const bool isName = index == 0 && Schema::Of(Type().Type()).nameProperty == property->id;
+    const bool isName = index == 0 && Schema::Of(Type()).nameProperty == property->id;
     if (isName) {
         design.GetChildNames().LeaveAll(*this);
-        Type().Names().Remove(*this);
-        Type().Numbers().Release(*this);
+        GetPopulation().Names().Remove(*this);
+        GetPopulation().Numbers().Release(*this);
     }
     text.Set(design.GetBlocks(), value);
     if (isName) {
-        Type().Names().Insert(*this);
+        GetPopulation().Names().Insert(*this);
         design.GetChildNames().EnterAll(*this);
     }
     return Written(property->id, *field);

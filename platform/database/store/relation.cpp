@@ -146,7 +146,7 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
     AddLink(child) = {parent.Number(), place};
 
     MarkChanged(parent, child);
-    design.NoteChildType(m_facts.storedAs, child.Type().Type());
+    design.NoteChildType(m_facts.storedAs, child.Type());
     design.GetChildNames().Enter(*this, parent, child);
 
     if (m_facts.moved && occupant)

@@ -96,11 +96,11 @@ void Schema::DeclareRelation(int relation, const RelationFacts& declared)
     s_facts[form.parentType].hasChildren = true;
 }
 
-void Schema::DeclareNotStored(int property)
+void Schema::DeclareTransient(int property)
 {
     const std::lock_guard lock(mutex);
-    if (!s_facts[property].notStored)
-        s_facts[property].notStored = true;
+    if (!s_facts[property].isTransient)
+        s_facts[property].isTransient = true;
 }
 
 } // namespace qor_ns::SDBAIF

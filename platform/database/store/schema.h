@@ -36,8 +36,8 @@ struct SchemaFacts : RelationForm {
     bool hasChildren; // of a type that is the parent in some relation
     int nameProperty; // of a type that has a property Name
 
-    bool notStored; // of a property
-    int nextJoined; // leads from a relation through all that are joined with it
+    bool isTransient; // of a property
+    int nextJoined;   // leads from a relation through all that are joined with it
 
     // Where the last object that was asked has its field, by role. The next one mostly has the same layout, and need
     // not search it.
@@ -70,7 +70,7 @@ public:
 
     // Databases in other threads may declare the same again while objects use it.
     static void DeclareRelation(int relation, const RelationFacts& facts);
-    static void DeclareNotStored(int property);
+    static void DeclareTransient(int property);
 
 private:
     static constexpr int Limit = 0xFFFF;

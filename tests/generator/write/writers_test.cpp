@@ -21,7 +21,7 @@ TEST(Header, ReadsAsIfItWereWrittenByHand)
         {"board/Pin.schema",
          "# a connection of a component,\n"
          "# with a pad on each layer\n"
-         "type Pin code=7 composite=Pad loader=cLoader\n"
+         "type Pin code=7 composite=Pad\n"
          "property Name text qualified=Component\n"
          "# where the component is soldered\n"
          "property Side enum:ESide default=1\n"
@@ -34,7 +34,7 @@ TEST(Header, ReadsAsIfItWereWrittenByHand)
          "parent Component\n"
          "parent Holder anytype=Pin\n"
          "parent Test link=TestLink\n"
-         "overrides OnAddObject\n"
+         "loader cLoader\n"
          "rule int DVQLoader::OnAddObject(DVQ_UID uid): also counts\n"
          "rule int DVQLoader::m_count: of the pins that have come\n"
          "rule int CountNeighbours(double distance) const: counts the pins around this one that are "

@@ -83,7 +83,7 @@ private:
 TEST_F(Databases, ListWhatIsSelected)
 {
     const DBUID selected = Number("Pin\nSelected"), highlighted = Number("Pin\nHighlighted");
-    design->DeclareNotStored(&selected);
+    design->DeclareTransient(&selected);
     Layer layer(selected, highlighted);
     layer.Attach(design.get(), nullptr);
 

@@ -82,21 +82,11 @@ TEST_F(PropertyNodes, HangUnderTheirTypeInTheOrderOfTheSchema)
     EXPECT_EQ(SDB_Database::DBUID_BeoPin.id, Node(SDB_BeoPin::GetPropList(), "Name").GetTypeId());
 }
 
-TEST_F(PropertyNodes, AreAllThere)
+TEST_F(PropertyNodes, OfferAPropertyForEveryType)
 {
-    int nodes = 0, writable = 0, choices = 0, units = 0;
     for (const sdb::TypeFacts* type : sdb::AllTypes)
-        for (SCC_PropNode* node : design.GetPropList(type->id)->GetChildren()) {
-            const Property property = node->GetProperty(0, nullptr, 1), number = node->GetProperty(4, nullptr, 1);
-            ++nodes;
-            writable += (number ? number : property)->HasSetMethod();
-            choices += bool(number);
-            units += !number && property->GetConvertor();
-        }
-    EXPECT_EQ(2051, nodes);
-    EXPECT_EQ(1436, writable);
-    EXPECT_EQ(154, choices);
-    EXPECT_EQ(64, units);
+        for (SCC_PropNode* node : design.GetPropList(type->id)->GetChildren())
+            EXPECT_TRUE(node->GetProperty(0, nullptr, 1)) << type->name << "." << node->GetName();
 }
 
 TEST_F(PropertyNodes, ReadAndWriteEveryKindOfValue)

@@ -238,7 +238,6 @@ TEST(RuleEnabled, IsRecomputedInTheWholeTreeButOnlyForGroups)
     EXPECT_EQ(EnabledMixed, rule(1).GetEnabled());
 }
 
-// Only what may be out of date is looked at, so each way of changing a tree has to be noticed.
 TEST(RuleEnabled, IsRightAfterAnyEdits)
 {
     const std::function<EGeEnabled(const DVQ_GoHazardRule&)> check = [&](const DVQ_GoHazardRule& rule) {

@@ -59,6 +59,24 @@ TYPED_TEST(Categories, FindADefinitionByItsAttributeName)
     EXPECT_EQ(0, Category().GetGoAttributeByName(&found, "B"));
 }
 
+TYPED_TEST(Categories, DeclareWhatTheHostHasRenamed)
+{
+    for (const int others : {0, 100}) {
+        std::string items = "<Old value='9'/>";
+        for (int i = 0; i < others; ++i)
+            items += qor_ns::FormattedString("<Other%d value='1'/>", i);
+        Design design;
+        design.Receive({Uid<typename TypeParam::Category>(1), {Items(TypeParam::DefinitionsCode, items)}});
+        DVQ_AttributeName name;
+        name.GetByName(&design, "Old");
+        name.SetName("New");
+        design.Receive(
+            {Uid<typename TypeParam::Finding>(1),
+             {Parent(Uid<typename TypeParam::Category>(1)), Items(TypeParam::TextCode, "<New value='Top'/>")}});
+        EXPECT_EQ("New=Top>BeoLayer:Top", AttributesOf(design.Get<typename TypeParam::Finding>(1))) << others;
+    }
+}
+
 TYPED_TEST(Categories, BelongToTheClientThatSentThemLast)
 {
     using Category = typename TypeParam::Category;

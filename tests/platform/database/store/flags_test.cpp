@@ -68,7 +68,7 @@ TEST_F(Flags, AreClearUntilSetEachByItself)
 TEST_F(Flags, TellWhatChanged)
 {
     const DBUID number = Number("Part\nNumber"), selected = Number("Part\nSelected");
-    design->DeclareNotStored(&selected);
+    design->DeclareTransient(&selected);
     iDBObject* const object = AddPart();
     ExpectNoChange(object);
 

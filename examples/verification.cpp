@@ -60,14 +60,16 @@ void SendRun(DVQ_InputInterface& to)
     to.OnSetAttributeString(CategoryText, "<Columns><Net value='5'/><Pin value='7'/><Distance value='0'/></Columns>");
     to.OnEndObjectUpdate();
 
-    const char* const findings[] = {
-        "<V><RuleName value='Clearance'/><Description value='RESET comes too close to a pin'/><Severity value='Error'/>"
-        "<Net value='RESET'/><Pin value='U1.VCC'/><Distance value='0.08 mm'/></V>",
-        "<V><RuleName value='Clearance'/><Description value='+5V comes too close to a pin'/><Severity value='Warning'/>"
-        "<Net value='+5V'/><Pin value='J1.2'/><Distance value='0.14 mm'/></V>",
+    // What reviewers say stays with the UID, so a finding has the same one in each run.
+    const std::pair<std::int64_t, const char*> findings[] = {
+        {340'217, "<V><RuleName value='Clearance'/><Severity value='Error'/>"
+                  "<Description value='RESET comes too close to a pin'/>"
+                  "<Net value='RESET'/><Pin value='U1.VCC'/><Distance value='0.08 mm'/></V>"},
+        {118'904, "<V><RuleName value='Clearance'/><Severity value='Warning'/>"
+                  "<Description value='+5V comes too close to a pin'/>"
+                  "<Net value='+5V'/><Pin value='J1.2'/><Distance value='0.14 mm'/></V>"},
     };
-    for (std::int64_t id = 0; const char* text : findings) {
-        ++id;
+    for (const auto& [id, text] : findings) {
         begin({id, Violation}, ("Finding " + std::to_string(id)).c_str());
         to.OnAddParentRelation(tooClose); // before the text
         to.OnSetAttributeString(ViolationText, text);

@@ -245,11 +245,13 @@ TEST(PropertyMirror, SharesItsNameAndOutlivesItsProperty)
 
 TEST(PropertyMirror, IsTakenOverByTheNextPropertyOfItsName)
 {
-    const std::tuple<DVQ_UID, const char*, const char*> cases[] = {
-        {A, "N", "N=new N=old"}, {{3, 1008}, "N", "N=new N=old"}, {A, "M", "N=old N=old M=new"}};
-    for (const auto& [next, name, expected] : cases)
+    const struct {
+        DVQ_UID uid;
+        const char *name, *mirrors;
+    } cases[] = {{A, "N", "N=new N=old"}, {{3, 1008}, "N", "N=new N=old"}, {A, "M", "N=old N=old M=new"}};
+    for (const auto& next : cases)
         for (const bool isLoaded : {false, true})
-            InEveryOrderOf({Name(name), Value("new"), Parent(Sheet)}, [&](const std::vector<Call>& calls) {
+            InEveryOrderOf({Name(next.name), Value("new"), Parent(Sheet)}, [&](const std::vector<Call>& calls) {
                 auto design = std::make_unique<Design>();
                 design->Receive({Sheet, {Name("Sheet")}});
                 for (const DVQ_UID property : {A, B})
@@ -257,8 +259,8 @@ TEST(PropertyMirror, IsTakenOverByTheNextPropertyOfItsName)
                 EXPECT_EQ(0, design->OnDeleteObject(A));
                 if (isLoaded)
                     design = Reloaded(*design);
-                design->Receive({next, calls});
-                EXPECT_EQ(expected, MirrorsOf(*design));
+                design->Receive({next.uid, calls});
+                EXPECT_EQ(next.mirrors, MirrorsOf(*design));
             });
 }
 

@@ -24,8 +24,8 @@ public:
 // SetRawValue too. Whoever asks for a property object gets one of their own, to be kept in an SCC_SharedPointer; see
 // SCC_PropNode for those of the object types.
 //
-// A property without a value of its own shows and sets that of its data source. So the choice of an enumeration, with
-// the value property as its source, shows a value by its name. Any other property only keeps its source.
+// A property without a value of its own shows and sets that of its data source. So the choice of an enumeration shows
+// the number in its source by name. Any other property only keeps its source.
 class SCC_StdProperty : public virtual SCL::tRefCounted<SCL::iRefCounted>, public SCL::iEventClient, public iProperty {
 public:
     // The schema ids whose events concern the property.
@@ -70,7 +70,7 @@ public:
     virtual SCC_RelationsIter GetRelationsIter() { return SCC_RelationsIter(); }
 
 protected:
-    // Or only tells whether the property takes the value.
+    // Stores the value, or only tells whether the property takes it.
     virtual int SetRawValue(void* object, const SCC_Variant& value, int validateOnly, void* context);
     virtual int GetRawDefault(SCC_Variant& value) const;
     // This class has none, and a derived one has unless it says otherwise.

@@ -26,7 +26,9 @@ std::optional<SYS_String> Handle::QualifiedName(const DBUID& relation, const SYS
             full = beginning + "." + name;
 
     const iDBObject* const bearer = object->GetDatabase()->GetByName(GetFacts().id, full.c_str());
-    return bearer && bearer != object ? std::nullopt : std::optional(full);
+    if (bearer && bearer != object)
+        return std::nullopt;
+    return full;
 }
 
 int Handle::SetQualifiedName(const DBUID& property, const DBUID& relation, const SYS_String& name)

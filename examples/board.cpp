@@ -4,9 +4,12 @@
 #include "core/exchange_database.h"
 #include "platform/core/storage_tree.h"
 #include "schema/analysis/Path.h"
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoConductiveShape.h"
 #include "schema/board/BeoLayer.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
+#include "schema/board/BeoTrace.h"
 #include "schema/general/Area.h"
 
 #include <iostream>
@@ -16,22 +19,23 @@ using namespace qor_ns;
 
 namespace {
 
-// The exchange knows types and attributes by these numbers.
-enum Type : std::int16_t {
-    Component = 2013,
-    ConductiveShape = 2014,
-    Layer = 2029,
-    Net = 2032,
-    Pin = 2039,
-    Trace = 2056
-};
-enum Attribute : std::int16_t {
-    LayerNumber = 45,
-    Name = 53,
-    PinChainedType = 2061,
-    Side = 2077,
-    LayerElectrical = 2092
-};
+// The exchange knows types and attributes by numbers, which stand in the tables of the types.
+template <class Object> std::int16_t Code()
+{
+    return std::int16_t(Object::Facts.code);
+}
+
+template <class Object> std::int16_t Code(const char* property)
+{
+    return std::int16_t(Object::Facts.Property(property)->code);
+}
+
+const std::int16_t Component = Code<DVQ_BeoComponent>(), ConductiveShape = Code<DVQ_BeoConductiveShape>(),
+                   Layer = Code<DVQ_BeoLayer>(), Net = Code<DVQ_BeoNet>(), Pin = Code<DVQ_BeoPin>(),
+                   Trace = Code<DVQ_BeoTrace>();
+const std::int16_t Name = Code<DVQ_BeoPin>("Name"), PinChainedType = Code<DVQ_BeoPin>("PinChainedType"),
+                   Side = Code<DVQ_BeoComponent>("Side"), LayerNumber = Code<DVQ_BeoLayer>("LayerNumber"),
+                   LayerElectrical = Code<DVQ_BeoLayer>("LayerElectrical");
 
 // The exchange counts nanometres, and the database tens of them.
 constexpr std::int32_t sentMillimetre = 1'000'000;

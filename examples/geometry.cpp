@@ -120,7 +120,7 @@ std::set<SYS_String> FindNeighbours(const DVQ_Path& track, double distance, cons
     return names;
 }
 
-// The codes come from the tables of the types.
+// The numbers by which the exchange knows types and attributes stand in the tables of the types.
 template <class Object> DVQ_UID Uid(std::int64_t id)
 {
     return {id, std::int16_t(Object::Facts.code)};

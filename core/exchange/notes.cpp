@@ -17,7 +17,7 @@ void Declare(qor_ns::SDBAIF::iDatabase& database)
             database.AssignID(note);
     });
     for (const DBUID* note : notes)
-        database.DeclareNotStored(note);
+        database.DeclareTransient(note);
 }
 
 } // namespace sdb::Note

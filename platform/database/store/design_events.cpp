@@ -41,7 +41,7 @@ void Design::Send(Object& object, const SCL::iEventMask* mask, int event)
 {
     if (!m_notifying && event != ObjectDeleted)
         return;
-    News news{&object.Type().Events(), event, &object, const_cast<SCL::iEventMask*>(mask), nullptr};
+    News news{&object.GetPopulation().Events(), event, &object, const_cast<SCL::iEventMask*>(mask), nullptr};
     if (!m_operations || event == ObjectDeleted)
         return CallListeners(news);
     if (mask) {
@@ -64,7 +64,7 @@ void Design::TellOfChange(Object* object)
 {
     if (!object)
         return;
-    Tell(object->Type().Type(), SCL::iContainer::ElementChanged, object);
+    Tell(object->Type(), SCL::iContainer::ElementChanged, object);
     object->Fields().ForEach([&](const Field& field) {
         if (field.key.InRole() == Role::Parent)
             Tell(field.key.Id(), SCL::iContainer::ElementChanged, object);
@@ -74,7 +74,7 @@ void Design::TellOfChange(Object* object)
 void Design::TellOfValue(Object& object, int property)
 {
     TellOfChange(&object);
-    const int type = object.Type().Type();
+    const int type = object.Type();
     if (property != Schema::Of(type).nameProperty)
         return;
     object.ForEachField(Kind::Children, [&](const Field& field) {

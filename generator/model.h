@@ -94,6 +94,7 @@ struct Parent {
     const Relation* relation = nullptr; // of any type: the first of the joined relations
     std::string item;                   // the storage item's name; empty when the parent is never stored
     bool isItemReadOnly = false;
+    bool isOwner = false; // the object's name counts only within this parent
     bool isApart = false; // a getter for any type doesn't answer it, though the relation has that getter's name
 };
 

@@ -1,43 +1,17 @@
 #include "core/storage/finder.h"
 
-#include "core/storage/attributes.h"
-#include "core/storage/item_name.h"
-#include "core/storage/namesakes.h"
+#include "core/storage/matching.h"
 #include "schema/common/any_handle.h"
-#include "schema/common/storage/table.h"
-#include "schema/common/storage/value.h"
-#include "schema/common/storage/writer.h"
+#include "schema/common/storage/relations.h"
 
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
-namespace {
-
-bool IsClaimed(const iDBObject& object, iStorageItem* section)
-{
-    const SYS_String item = LoadedItemName(object);
-    return section && !item.empty() && section->GetChild(item.c_str());
-}
-
-} // namespace
-
-bool IsMarked(std::string_view item)
-{
-    return item.find('\n') != std::string_view::npos;
-}
-
 bool IsDeleted(const iStorageItem& item)
 {
     return item.GetIntAttribute("deleted") && item.GetLevel() >= item.GetLevel("deleted");
-}
-
-SYS_String SoughtName(iStorageItem& item)
-{
-    const iStorageItem* const child = item.GetChild("Name", false, true);
-    SYS_String name = child ? child->GetStringAttribute("value") : item.GetStringAttribute("Name");
-    return name.empty() ? item.GetName() : name;
 }
 
 ItemFinder::~ItemFinder()
@@ -69,18 +43,33 @@ ItemFinder::Section& ItemFinder::SectionOf(const TypeFacts& type)
     if (!isNew)
         return section;
     section.item = m_root ? m_root->GetChild(type.id->key) : nullptr;
-    for (iDBObject* object = m_database->GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
-        if (SYS_String item = LoadedItemName(*object); !item.empty())
-            section.objects.PutUnlessBorne(item, *object);
-        else if (item = ItemName(*object); IsMarked(item))
-            section.saved.emplace(std::move(item), object);
+    std::vector<iDBObject*> free;
+    for (iDBObject* object = m_database->GetChild(type.id, 0); object; object = object->GetNextPeer(type.id)) {
+        if (const SYS_String read = LastItemRead(*object); !m_isLastEdition && !read.empty())
+            SetItemRead(*object, read);
+        const iStorageItem* const item = Item(type, LastItem(*object));
+        if (item && !HaveSameUID(*item, *object))
+            SetItemRead(*object, ""); // the tree is of another design
+        if (const SYS_String name = LastItem(*object); !name.empty())
+            section.objects.PutUnlessBorne(name, *object);
+        if (!item || LastItem(*object).empty())
+            free.push_back(object);
+    }
+    if (section.item && !free.empty())
+        MatchItems(StorageTable::Of(type), *section.item, free, *this);
     return section;
+}
+
+iDBObject* ItemFinder::FindFree(const TypeFacts& type, std::int64_t uid)
+{
+    iDBObject* const object = m_database->GetByUID(type.id, uid);
+    return object && !Item(type, LastItem(*object)) ? object : nullptr;
 }
 
 iStorageItem* ItemFinder::Item(const TypeFacts& type, const SYS_String& name)
 {
     iStorageItem* const section = SectionOf(type).item;
-    return section ? section->GetChild(name.c_str()) : nullptr;
+    return section && !name.empty() ? section->GetChild(name.c_str()) : nullptr;
 }
 
 bool ItemFinder::HasDeletions(const TypeFacts& type)
@@ -96,137 +85,89 @@ bool ItemFinder::HasDeletions(const TypeFacts& type)
     return *section.hasDeletions;
 }
 
-iDBObject* ItemFinder::ReadFrom(const TypeFacts& type, const SYS_String& item)
-{
-    return SectionOf(type).objects.Find(item);
-}
-
-iDBObject* ItemFinder::SavedTo(const Reference& reference)
-{
-    const auto& saved = SectionOf(reference.type).saved;
-    const auto found = saved.find(reference.item);
-    if (found == saved.end() || ItemName(*found->second) != reference.item)
-        return nullptr;
-    return StoredName(*found->second) == reference.name ? found->second : nullptr;
-}
-
-iDBObject* ItemFinder::PairedWith(const TypeFacts& type, const iStorageItem& item)
-{
-    Section& section = SectionOf(type);
-    if (!section.pairs)
-        Pair(type, section);
-    const auto pair = section.pairs->find(&item);
-    return pair == section.pairs->end() ? nullptr : pair->second.GetHandle();
-}
-
-// All at once, or an early item could take the object that suits a later one better.
-void ItemFinder::Pair(const TypeFacts& type, Section& section)
-{
-    section.pairs.emplace();
-    std::vector<iDBObject*> objects;
-    for (iDBObject* object = m_database->GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
-        if (!IsClaimed(*object, section.item) && !ItemOf(StorageTable::Of(type), *object).empty())
-            objects.push_back(object);
-    if (objects.empty() || !section.item)
-        return;
-    std::vector<iStorageItem*> items;
-    iStorageItem* next;
-    for (SCL::tHandle<void> cursor; section.item->GetNextChild(cursor, &next);)
-        if (!ReadFrom(type, next->GetName()))
-            items.push_back(next);
-
-    section.isPairing = true;
-    for (const auto& [item, object] : PairNamesakes(type, items, objects, *this)) {
-        (*section.pairs)[item].SetHandle(object);
-        section.paired.insert(object);
-    }
-    section.isPairing = false;
-}
-
-bool ItemFinder::IsTaken(const TypeFacts& type, const iDBObject& object, iStorageItem* section)
-{
-    return IsClaimed(object, section) || SectionOf(type).paired.contains(&object);
-}
-
-// The name alone takes no attribute from its owner.
-bool ItemFinder::IsFreeForName(const TypeFacts& type, const iDBObject& object, iStorageItem* section)
-{
-    return !IsTaken(type, object, section) && !OwnerOfAttribute(object);
-}
-
 void ItemFinder::Assign(const TypeFacts& type, iDBObject& object, const SYS_String& item)
 {
-    if (item.empty() || LoadedItemName(object) == item)
+    if (item.empty() || LastItemRead(object) == item)
         return;
+    SetItemRead(object, item);
     SectionOf(type).objects.Put(item, object);
-    SetLoadedItemName(object, item);
 }
 
 iDBObject* ItemFinder::Find(const TypeFacts& type, iStorageItem& item)
 {
     if (!m_database)
         return nullptr;
-    if (iDBObject* known = ReadFrom(type, item.GetName()))
+    const StorageTable& table = StorageTable::Of(type);
+    iDBObject* const known = Known(type, item.GetName());
+    if (known || !table.owners.empty())
         return known;
-    if (iDBObject* namesake = PairedWith(type, item))
-        return namesake;
-    const SYS_String name = SoughtName(item);
-    iDBObject* const first = m_database->GetByName(type.id, name.c_str());
-    if (!first)
-        return nullptr;
-
-    iStorageItem* const section = item.GetParent();
-    const iStorageItem* const uidItem = item.GetChild("-UID");
-    if (const auto uid = uidItem ? ReadUID(*uidItem) : std::nullopt)
-        if (iDBObject* object = m_database->GetByUID(type.id, *uid))
-            if (StoredName(*object) == name && !IsTaken(type, *object, section))
-                return object;
-    if (IsMarked(item.ViewName()))
-        return nullptr;
-    return IsFreeForName(type, *first, section) ? first : NextUnclaimed(type, name, section);
+    iDBObject* const bearer = m_database->GetByName(type.id, NameIn(table, item).c_str());
+    return bearer && LastItem(*bearer).empty() ? bearer : nullptr;
 }
 
-iDBObject* ItemFinder::NextUnclaimed(const TypeFacts& type, const SYS_String& name, iStorageItem* section)
+std::optional<ItemFinder::Reference> ItemFinder::OwnerIn(const StorageTable& table, iStorageItem& item)
 {
-    std::optional<Bearers>& unclaimed = SectionOf(type).unclaimed;
-    if (!unclaimed) {
-        unclaimed.emplace();
-        for (iDBObject* object = m_database->GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
-            if (IsFreeForName(type, *object, section))
-                unclaimed->emplace(StoredName(*object), object);
+    const ItemPath path(table, item.ViewName());
+    const StorageTable::Entry* const named = path.ownerType ? table.OwnerOfType(*path.ownerType) : nullptr;
+    for (const StorageTable::Entry& entry : table.owners)
+        if (const iStorageItem* const child = item.GetChild(entry.item.data())) {
+            if (auto owner = ParentIn(entry, *child))
+                return owner;
+        } else if (&entry == named) {
+            return ReferenceTo(path, item.GetLevel());
+        }
+    return {};
+}
+
+bool ItemFinder::HasLostOwner(const StorageTable& table, iStorageItem& item)
+{
+    if (!ItemPath(table, item.ViewName()).ownerType)
+        return false;
+    const auto owner = OwnerIn(table, item);
+    return owner && !Resolve(*owner, Item(owner->type, owner->item) != nullptr);
+}
+
+ItemFinder::Reference ItemFinder::ReferenceTo(const ItemPath& path, int level)
+{
+    const SYS_String item = std::string(path.ownerItem);
+    return {*path.ownerType, std::string(ItemPath(StorageTable::Of(*path.ownerType), item).name), item, level};
+}
+
+// For an object that the tree has no item of.
+iDBObject* ItemFinder::FindByPath(const Reference& reference)
+{
+    const StorageTable& table = StorageTable::Of(reference.type);
+    const ItemPath path(table, reference.item);
+    if (path.ownerType) {
+        const iDBObject* const owner = Find(ReferenceTo(path, reference.level));
+        return owner ? owner->GetByName(table.OwnerOfType(*path.ownerType)->id, reference.name.c_str()) : nullptr;
     }
-    auto next = unclaimed->lower_bound(name);
-    for (; next != unclaimed->end() && next->first == name; next = unclaimed->erase(next))
-        if (StoredName(*next->second) == name && IsFreeForName(type, *next->second, section))
-            return next->second;
-    return nullptr;
+    // With a line feed it was one of several.
+    const bool isOnly = reference.item == reference.name || reference.item.find('\n') == std::string::npos;
+    return isOnly ? m_database->GetByName(reference.type.id, reference.name.c_str()) : nullptr;
 }
 
 iDBObject* ItemFinder::Resolve(const Reference& reference, bool make)
 {
     const TypeFacts& type = reference.type;
-    if (!m_database || !StorageTable::Of(type).isFoundByName)
+    const StorageTable& table = StorageTable::Of(type);
+    if (!m_database || !table.isFoundByName)
         return nullptr;
     // Most parents have been met before, and their items could only say that they are deleted.
-    if (iDBObject* known = ReadFrom(type, reference.item); known && !HasDeletions(type))
-        return known;
+    iDBObject* object = Known(type, reference.item);
+    if (object && !HasDeletions(type))
+        return object;
     iStorageItem* item = Item(type, reference.item);
     if (item && IsDeleted(*item)) {
         if (item->GetLevel("deleted") <= reference.level)
             return nullptr;
         item = nullptr;
     }
-
-    iDBObject* object = item ? Find(type, *item) : ReadFrom(type, reference.item);
-    if (!object && !item) {
-        const bool isByName = reference.item == reference.name || !IsMarked(reference.item);
-        if (iDBObject* bearer = isByName ? m_database->GetByName(type.id, reference.name.c_str()) : SavedTo(reference))
-            return bearer;
-    }
-    if (!make)
-        return object;
     if (!object)
-        object = Make(type, item ? SoughtName(*item) : reference.name);
+        object = item ? Find(type, *item) : FindByPath(reference);
+    if (object || !make || (item && HasLostOwner(table, *item)))
+        return object;
+    object = Make(type, item ? NameIn(table, *item) : reference.name);
     if (object)
         Assign(type, *object, reference.item);
     return object;

@@ -1,5 +1,9 @@
 #include "core/storage/item_name.h"
 
+#include "platform/database/uid.h"
+#include "schema/common/storage/value.h"
+
+#include <algorithm>
 #include <mutex>
 
 using namespace qor_ns;
@@ -7,39 +11,127 @@ using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
-// A property of no type. It is locked once the object has been loaded.
-static DBUID itemName{"?Item\nItemName"};
+namespace {
+
+// Properties of no type.
+DBUID itemRead{"?Item\nRead"};
+DBUID itemSaved{"?Item\nSaved"}; // where it isn't the one that was read
+
+SYS_String TextOf(const iDBObject& object, const DBUID& property)
+{
+    SYS_String text;
+    object.GetProp(&property, text);
+    return text;
+}
+
+void Set(iDBObject& object, const DBUID& property, const SYS_String& text)
+{
+    if (TextOf(object, property) != text)
+        object.SetProp(&property, text);
+}
+
+} // namespace
+
+ItemPath::ItemPath(const StorageTable& table, std::string_view item) : name(item)
+{
+    if (table.owners.empty())
+        return;
+    for (std::size_t begin = item.find('\n'), end; begin != item.npos; begin = end) {
+        end = item.find('\n', begin + 1);
+        const TypeFacts* const type = end == item.npos ? nullptr : TypeNamed(item.substr(begin + 1, end - begin - 1));
+        if (type && table.OwnerOfType(*type)) {
+            name = item.substr(0, begin);
+            ownerType = type;
+            ownerItem = item.substr(end + 1);
+            return;
+        }
+    }
+}
+
+SYS_String NameIn(const StorageTable& table, iStorageItem& item)
+{
+    const iStorageItem* const child = item.GetChild("Name", false, true);
+    SYS_String name = child ? child->GetStringAttribute("value") : item.GetStringAttribute("Name");
+    return name.empty() ? std::string(ItemPath(table, item.ViewName()).name) : name;
+}
+
+bool HaveSameUID(const iStorageItem& item, const iDBObject& object)
+{
+    const iStorageItem* const child = const_cast<iStorageItem&>(item).GetChild("-UID");
+    return (child ? ReadUID(*child) : std::nullopt) == SavedUID(object);
+}
 
 void DeclareItemName(iDatabase& database)
 {
     static std::once_flag numbered;
-    std::call_once(numbered, [&] { database.AssignID(&itemName); });
-    database.DeclareNotStored(&itemName);
+    std::call_once(numbered, [&] {
+        database.AssignID(&itemRead);
+        database.AssignID(&itemSaved);
+    });
+    database.DeclareNotStored(&itemRead);
+    database.DeclareNotStored(&itemSaved);
 }
 
-SYS_String ItemName(const iDBObject& object)
+SYS_String ItemOf(const StorageTable& table, iDBObject& object)
 {
-    SYS_String name;
-    object.GetProp(&itemName, name);
-    return name;
+    if (table.NameOf(object).c_str()[0] == '\0')
+        return {};
+    if (SYS_String item = LastItem(object); !item.empty())
+        return item;
+    return HasLostOwner(table, object) ? "" : PathOf(table, object);
 }
 
-SYS_String LoadedItemName(const iDBObject& object)
+bool HasLostOwner(const StorageTable& table, const iDBObject& object)
 {
-    bool wasLoaded = false;
-    object.GetFlag(&DBUID_Locked, itemName.id, wasLoaded);
-    return wasLoaded ? ItemName(object) : SYS_String();
+    const auto isParent = [&](const StorageTable::Entry& owner) { return object.GetParent(owner.id); };
+    const auto uid = SavedUID(object);
+    return std::ranges::any_of(table.owners, isParent) && !(uid && *uid < FirstOwnUID) && !OwnerOf(table, object);
 }
 
-void SetSavedItemName(iDBObject& object, const SYS_String& name)
+iDBObject* OwnerOf(const StorageTable& table, const iDBObject& object)
 {
-    object.SetProp(&itemName, name);
+    for (const StorageTable::Entry& entry : table.owners)
+        if (iDBObject* owner = object.GetParent(entry.id))
+            if (const StorageTable& owners = StorageTable::Of(*owner);
+                owners.comesBack && !ItemOf(owners, *owner).empty())
+                return owner;
+    return nullptr;
 }
 
-void SetLoadedItemName(iDBObject& object, const SYS_String& name)
+SYS_String NameInPath(const StorageTable& table, iDBObject& object)
 {
-    object.SetProp(&itemName, name);
-    object.SetFlag(&DBUID_Locked, itemName.id, !name.empty());
+    const SYS_String name = StoredName(object);
+    return name.empty() ? table.NameOf(object) : name;
+}
+
+std::string PathOf(const StorageTable& table, iDBObject& object)
+{
+    std::string path = NameInPath(table, object).c_str(); // that of an item ends at a zero byte
+    if (iDBObject* owner = OwnerOf(table, object))
+        path.append("\n").append(owner->GetTypeID()->key).append("\n").append(ItemOf(StorageTable::Of(*owner), *owner));
+    return path;
+}
+
+SYS_String LastItem(const iDBObject& object)
+{
+    const SYS_String saved = TextOf(object, itemSaved);
+    return saved.empty() ? LastItemRead(object) : saved;
+}
+
+SYS_String LastItemRead(const iDBObject& object)
+{
+    return TextOf(object, itemRead);
+}
+
+void SetItemRead(iDBObject& object, const SYS_String& item)
+{
+    Set(object, itemRead, item);
+    Set(object, itemSaved, "");
+}
+
+void SetItemSaved(iDBObject& object, const SYS_String& item)
+{
+    Set(object, itemSaved, item == LastItemRead(object) ? SYS_String() : item);
 }
 
 } // namespace sdb

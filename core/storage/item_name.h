@@ -1,19 +1,46 @@
 #pragma once
 
-#include "platform/database/object.h"
+#include "platform/core/storage_item.h"
+#include "schema/common/storage/table.h"
 
-// An object knows its item in storage by the item's name. That is mostly its own name, but several objects may bear one
-// name, and an object that is renamed still has to override what an inherited document says of it.
+// An object's item in storage bears its path: the name, and where that counts only within an owner, a line feed, the
+// owner's type, a line feed and the name of the owner's item, as in "Value\nBeoComponent\nC6". Of several objects with
+// one path, all but the first have a line feed and their UID or a number behind it.
 namespace sdb {
 
+using qor_ns::SCL::iStorageItem;
+
+struct ItemPath {
+    std::string_view name;
+    const TypeFacts* ownerType = nullptr; // null without an owner
+    std::string_view ownerItem;
+
+    ItemPath(const StorageTable& table, std::string_view item);
+};
+
+// The name that an item gives its object.
+SYS_String NameIn(const StorageTable& table, iStorageItem& item);
+// Whether both have the same UID, or none.
+bool HaveSameUID(const iStorageItem& item, const iDBObject& object);
+
 void DeclareItemName(qor_ns::SDBAIF::iDatabase& database);
+// The item that an object was last read from or saved to, or would be saved to. Empty for one that isn't saved.
+SYS_String ItemOf(const StorageTable& table, iDBObject& object);
+// The saved parent within which the object's name counts.
+iDBObject* OwnerOf(const StorageTable& table, const iDBObject& object);
+// Whether it has only owners that aren't saved, and no client has given it a UID either. No load could tell that it is
+// there already.
+bool HasLostOwner(const StorageTable& table, const iDBObject& object);
+// An attribute keeps its own while the dictionary's entry is renamed.
+SYS_String NameInPath(const StorageTable& table, iDBObject& object);
+std::string PathOf(const StorageTable& table, iDBObject& object);
 
-// The item that the object was last loaded from or saved to; empty without one.
-qor_ns::SYS_String ItemName(const qor_ns::SDBAIF::iDBObject& object);
-// Empty for an object that has only been saved.
-qor_ns::SYS_String LoadedItemName(const qor_ns::SDBAIF::iDBObject& object);
-
-void SetSavedItemName(qor_ns::SDBAIF::iDBObject& object, const qor_ns::SYS_String& name);
-void SetLoadedItemName(qor_ns::SDBAIF::iDBObject& object, const qor_ns::SYS_String& name);
+// The same without the objects that have never had an item.
+SYS_String LastItem(const iDBObject& object);
+// The item that it was last read from. An object that is renamed still has to override what an inherited document says
+// of it.
+SYS_String LastItemRead(const iDBObject& object);
+void SetItemRead(iDBObject& object, const SYS_String& item);
+void SetItemSaved(iDBObject& object, const SYS_String& item);
 
 } // namespace sdb

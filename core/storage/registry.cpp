@@ -1,10 +1,11 @@
 #include "core/storage/registry.h"
 
-#include "core/storage/attributes.h"
 #include "core/storage/finder.h"
 #include "core/storage/item_name.h"
 #include "schema/common/storage/table.h"
 
+#include <algorithm>
+#include <functional>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -35,13 +36,31 @@ bool IsInherited(const iDBObject& object)
     return isInherited;
 }
 
-// An inherited item has to be overridden, or the attribute would come back under its former owner.
-bool IsLeftOut(const iDBObject& object, iStorageItem* section)
+// An inherited item has to be overridden, or the object would come back under its former owner.
+bool IsLeftOut(const StorageTable& table, const iDBObject& object, const iStorageItem* item)
 {
-    if (!IsTransientAttribute(object) || IsInherited(object))
-        return false;
-    const iStorageItem* const item = ChildOf(section, ItemName(object));
-    return !item || !item->IsInherited();
+    return HasLostOwner(table, object) && !IsInherited(object) && !(item && item->IsInherited());
+}
+
+// The item of an object is named after that of its owner.
+const std::vector<const TypeFacts*>& OwnersFirst()
+{
+    static const auto types = [] {
+        std::vector<const TypeFacts*> sorted;
+        std::unordered_set<const TypeFacts*> seen;
+        const std::function<void(const TypeFacts&)> place = [&](const TypeFacts& type) {
+            if (!seen.insert(&type).second)
+                return;
+            for (const TypeFacts* other : AllTypes)
+                if (StorageTable::Of(type).OwnerOfType(*other))
+                    place(*other);
+            sorted.push_back(&type);
+        };
+        for (const TypeFacts* type : AllTypes)
+            place(*type);
+        return sorted;
+    }();
+    return types;
 }
 
 // The names of the items in one section.
@@ -50,7 +69,7 @@ public:
     explicit TakenNames(const std::set<std::string>& deleted) : m_deleted(deleted) {}
 
     bool Has(const std::string& name) const { return m_taken.contains(name); }
-    void Keep(const std::string& name) { m_taken.insert(name); }
+    bool Keep(const std::string& name) { return m_taken.insert(name).second; }
     bool Take(const std::string& name) { return !m_deleted.contains(name) && m_taken.insert(name).second; }
 
     // The name itself, or else with a line feed and the UID, or else with a line feed and a number.
@@ -96,7 +115,7 @@ void ItemRegistry::SaveDeleted(const DBUID& type, iStorageItem& root) const
     std::set<std::string> names = m_gone.at(type.key).deleted;
     iStorageItem* const section = root.GetChild(type.key);
     ForObjects(m_database.GetObject(), type, [&](const iDBObject& object) {
-        const SYS_String name = LoadedItemName(object);
+        const SYS_String name = LastItemRead(object);
         if (name.empty() || !names.erase(name))
             return;
         if (iStorageItem* item = ChildOf(section, name); item && IsDeleted(*item))
@@ -109,75 +128,86 @@ void ItemRegistry::SaveDeleted(const DBUID& type, iStorageItem& root) const
     }
 }
 
-void ItemRegistry::OnDeleted(const iDBObject& object)
+void ItemRegistry::OnDeleted(iDBObject& object)
 {
-    const bool isInherited = IsInherited(object);
-    SYS_String item = ItemName(object);
-    if (isInherited && item.empty())
-        item = StoredName(object);
-    if (item.empty())
-        return;
-    Gone& gone = m_gone[object.GetTypeID()->key];
-    (isInherited ? gone.deleted : gone.dropped).insert(item);
+    const StorageTable& table = StorageTable::Of(object);
+    Gone& gone = m_gone[table.type.id->key];
+    const SYS_String read = LastItemRead(object), last = LastItem(object);
+    if (IsInherited(object))
+        gone.deleted.insert(read.empty() ? ItemOf(table, object) : read);
+    else if (!read.empty())
+        gone.dropped.insert(read);
+    if (last != read)
+        gone.dropped.insert(last);
 }
 
-void ItemRegistry::NameItems(iStorageItem& root)
+void ItemRegistry::NameItems(iStorageItem& root, bool modifiedOnly)
 {
-    for (const TypeFacts* type : AllTypes)
+    const bool isLastEdition = IsLastEdition(root);
+    bool isNewEdition = false;
+    for (const TypeFacts* type : OwnersFirst())
         if (type->section && type->saves == TypeFacts::Saves::All)
-            NameItems(*type, root.GetChild(type->id->key));
+            isNewEdition |= NameItems(*type, root.GetChild(type->id->key), modifiedOnly, isLastEdition);
+    if (isNewEdition)
+        root.SetIntAttribute("edition", ++m_edition);
 }
 
-void ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section)
+bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool modifiedOnly, bool isLastEdition)
 {
+    const StorageTable& table = StorageTable::Of(type);
     Gone& gone = m_gone[type.id->key];
     TakenNames taken(gone.deleted);
-    std::vector<iDBObject*> unloaded;
+    std::vector<iDBObject*> others;
     ForObjects(m_database.GetObject(), *type.id, [&](iDBObject& object) {
-        if (IsAttribute(type) && IsLeftOut(object, section)) {
-            if (const SYS_String former = ItemName(object); !former.empty()) {
-                gone.dropped.insert(former);
-                SetLoadedItemName(object, "");
-            }
-        } else if (const SYS_String item = LoadedItemName(object); item.empty()) {
-            unloaded.push_back(&object);
+        const SYS_String last = LastItem(object), item = isLastEdition ? last : LastItemRead(object);
+        if (IsLeftOut(table, object, ChildOf(section, last))) {
+            gone.dropped.insert(last);
+            SetItemRead(object, "");
+        } else if (!item.empty() && (modifiedOnly || ChildOf(section, item)) && taken.Keep(item)) {
+            SetItemSaved(object, item);
         } else {
-            taken.Keep(item);
+            others.push_back(&object);
         }
     });
 
     // Any tree that was saved to may still hold such an item, also when another object has got the name since.
-    std::erase_if(gone.dropped, [&](const std::string& name) { return taken.Has(name); });
     for (const std::string& name : gone.dropped)
-        if (iStorageItem* item = ChildOf(section, name)) {
+        if (iStorageItem* item = taken.Has(name) ? nullptr : ChildOf(section, name)) {
             if (item->IsInherited())
                 gone.deleted.insert(name);
             item->Remove();
         }
 
     // What an earlier save has put into this tree stays where it is.
-    std::erase_if(unloaded, [&](const iDBObject* object) {
-        const SYS_String item = ItemName(*object);
-        return ChildOf(section, item) && taken.Take(item);
+    std::erase_if(others, [&](const iDBObject* object) {
+        const SYS_String item = LastItem(*object);
+        return LastItemRead(*object).empty() && ChildOf(section, item) && taken.Take(item);
     });
-    const StorageTable& table = StorageTable::Of(type);
-    for (iDBObject* object : unloaded) {
-        const std::string name = table.NameOf(*object).c_str(); // that of an item ends at a zero byte
-        const SYS_String item = name.empty() ? name : taken.TakeFree(name, *object);
-        const SYS_String former = ItemName(*object);
-        if (item == former)
-            continue;
-        if (!former.empty())
+    bool isNewEdition = false;
+    for (iDBObject* object : others) {
+        const SYS_String read = LastItemRead(*object), former = LastItem(*object);
+        const bool isNamed = table.NameOf(*object).c_str()[0] != '\0';
+        const SYS_String item = isNamed ? taken.TakeFree(PathOf(table, *object), *object) : "";
+        SetItemSaved(*object, item);
+        isNewEdition |= !modifiedOnly && (gone.dropped.contains(item) || (!read.empty() && read != item));
+        if (former != read && former != item)
             gone.dropped.insert(former);
-        SetSavedItemName(*object, item);
     }
+    return isNewEdition;
+}
+
+bool ItemRegistry::IsLastEdition(const iStorageItem& root) const
+{
+    return m_edition && root.GetIntAttribute("edition") == m_edition;
 }
 
 std::shared_ptr<ItemFinder> ItemRegistry::Finder(iStorageItem* root)
 {
     std::shared_ptr<ItemFinder> finder = m_finder.lock();
-    if (!finder)
-        m_finder = finder = std::make_shared<ItemFinder>(m_database.GetObject(), root);
+    if (!finder) {
+        m_finder = finder = std::make_shared<ItemFinder>(m_database.GetObject(), root, root && IsLastEdition(*root));
+        m_edition = std::max(m_edition, root ? root->GetIntAttribute("edition") : 0);
+    }
     return finder;
 }
 

@@ -23,11 +23,11 @@ public:
     void RegisterDeletion(const qor_ns::SYS_String& type, const qor_ns::SYS_String& item, bool isDeleted);
     bool HasDeletions(const qor_ns::SYS_String& type) const;
     void SaveDeleted(const qor_ns::SDBAIF::DBUID& type, qor_ns::SCL::iStorageItem& root) const;
-    void OnDeleted(const qor_ns::SDBAIF::iDBObject& object);
+    void OnDeleted(qor_ns::SDBAIF::iDBObject& object);
     void Clear() { m_gone.clear(); }
 
     // Before a save: gives the objects the names of their items, and takes the items of former objects out of the tree.
-    void NameItems(qor_ns::SCL::iStorageItem& root);
+    void NameItems(qor_ns::SCL::iStorageItem& root, bool modifiedOnly);
 
     // That of the load that is running, or else a new one.
     std::shared_ptr<ItemFinder> Finder(qor_ns::SCL::iStorageItem* root);
@@ -39,11 +39,16 @@ private:
         std::set<std::string> dropped; // no inherited document was known to hold them
     };
 
-    void NameItems(const TypeFacts& type, qor_ns::SCL::iStorageItem* section);
+    // Answers whether a full save has given a former object's name, or an object another name than it was read under.
+    bool NameItems(const TypeFacts& type, qor_ns::SCL::iStorageItem* section, bool modifiedOnly, bool isLastEdition);
+    bool IsLastEdition(const qor_ns::SCL::iStorageItem& root) const;
 
     const SYSDB::External::cDatabase& m_database;
     std::map<std::string, Gone> m_gone; // by schema name
     std::weak_ptr<ItemFinder> m_finder;
+    // The number of the last document in which a full save has named items anew. Documents that inherit from it speak
+    // of them, all others of the items that were read.
+    int m_edition = 0;
 };
 
 } // namespace sdb

@@ -13,7 +13,7 @@ void SDB_Database::Save(SCL::iStorageItem* root, bool modifiedOnly)
 {
     if (!root || !GetObject())
         return;
-    m_items.NameItems(*root);
+    m_items.NameItems(*root, modifiedOnly);
     for (const TypeFacts* type : sdb::AllTypes)
         if (!modifiedOnly || type->saves != TypeFacts::Saves::OnlyInFull)
             sdb::StorageLoader(this, *type).SaveSection(*root, modifiedOnly);

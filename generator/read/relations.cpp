@@ -167,6 +167,22 @@ void findQualifier(Draft& draft, const Line& line)
     std::ranges::find(type.properties, line.words.front(), &Property::name)->qualifier = &*parent;
 }
 
+void findOwners(Draft& draft, const Line& line)
+{
+    Type& type = draft.owner(line);
+    const auto canOwn = [](const Parent& parent) {
+        return !parent.item.empty() && !parent.isItemReadOnly && parent.relation->form != Relation::Form::SecondEnd;
+    };
+    for (const std::string& name : split(line.value("within"), ',')) {
+        bool isFound = false;
+        for (Parent& parent : type.parents)
+            if (canOwn(parent) && (name == "any" || name == parent.getter))
+                isFound = parent.isOwner = true;
+        if (!isFound)
+            line.refuse("no parent '" + name + "' is stored");
+    }
+}
+
 void findImplied(Draft& draft, const Line& line)
 {
     const std::string item = line.value("implies");
@@ -184,6 +200,7 @@ void readRelations(Draft& draft)
     draft.each("parent", joinRelations);
     draft.each("type", findComposite);
     draft.each("property", findQualifier);
+    draft.each("property", findOwners);
     draft.each("property", findImplied);
 }
 

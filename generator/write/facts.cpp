@@ -128,6 +128,7 @@ std::string parentRow(const Type& type, const Parent& parent)
     if (!parent.item.empty())
         row.text("item", parent.item);
     row.flag("isItemReadOnly", parent.isItemReadOnly);
+    row.flag("isOwner", parent.isOwner);
     return row.line();
 }
 

@@ -97,6 +97,7 @@ struct ParentFacts {
     const TypeFacts* link = nullptr; // of the second end of a link: the link objects, which are held here
     const char* item = nullptr;      // in storage; null when the parent is never stored
     bool isItemReadOnly = false;
+    bool isOwner = false; // the object's name counts only within this parent
 };
 
 struct TypeFacts {

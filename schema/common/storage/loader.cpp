@@ -4,9 +4,12 @@
 #include "core/storage/finder.h"
 #include "core/storage/item_name.h"
 #include "platform/core/log.h"
+#include "schema/common/any_handle.h"
 #include "schema/common/storage/reader.h"
 #include "schema/common/storage/table.h"
 #include "schema/common/storage/writer.h"
+
+#include <unordered_set>
 
 using namespace qor_ns;
 
@@ -24,6 +27,22 @@ iStorageItem* RootAbove(const iStorageItem& objectItem)
 {
     const iStorageItem* const section = objectItem.GetParent();
     return section ? section->GetParent() : nullptr;
+}
+
+// A full save tells of all objects. The items that others have left would come back, or let the file grow.
+void RemoveFormerItems(iStorageItem& section, const StorageTable& table, SDB_Database& database)
+{
+    std::unordered_set<std::string> present;
+    for (AnyHandle object(table.type, nullptr); section.HasContent() && object.GetNext(&database);)
+        present.insert(ItemOf(table, *object.GetHandle()));
+    iStorageItem* item;
+    for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);) {
+        if (IsDeleted(*item) || present.contains(item->GetName()))
+            continue;
+        if (item->IsInherited() && table.comesBack)
+            database.RegisterDeletion(table.type.id->key, item->GetName().c_str(), true);
+        item->Remove();
+    }
 }
 
 } // namespace
@@ -56,13 +75,16 @@ void StorageLoader::Load(iStorageItem* section)
 
 void StorageLoader::LoadObject(iStorageItem& item, Handle& object)
 {
+    const auto finder = m_database->m_items.Finder(RootAbove(item));
     if (!FindObject(&item, object)) {
+        if (finder->HasLostOwner(m_table, item))
+            return;
         CreateObject(object);
         Log("Created", object);
     }
     if (!object.IsValid())
         return;
-    m_database->m_items.Finder(RootAbove(item))->Assign(m_table.type, *object.GetHandle(), item.GetName());
+    finder->Assign(m_table.type, *object.GetHandle(), item.GetName());
     Log("Loading", object);
     LoadProperties(object, &item);
     if (DBG::LoggingStarted())
@@ -93,7 +115,7 @@ void StorageLoader::Save(iStorageItem* root, bool modifiedOnly)
 {
     if (!root || !m_database)
         return;
-    m_database->m_items.NameItems(*root);
+    m_database->m_items.NameItems(*root, modifiedOnly);
     SaveSection(*root, modifiedOnly);
 }
 
@@ -102,6 +124,8 @@ void StorageLoader::SaveSection(iStorageItem& root, bool modifiedOnly)
     const TypeFacts& type = m_table.type;
     if (!type.section || type.saves == TypeFacts::Saves::Nothing)
         return;
+    if (iStorageItem* former = modifiedOnly ? nullptr : root.GetChild(type.id->key))
+        RemoveFormerItems(*former, m_table, *m_database);
     m_database->SaveDeleted(type.id, &root);
 
     iStorageItem& section = *root.GetChild(type.id->key, true);
@@ -116,7 +140,7 @@ void StorageLoader::SaveObject(Handle& object, iStorageItem& section, bool modif
 {
     const SYS_String itemName = GetObjectId(object);
     if (itemName.empty()) {
-        const SYS_String former = ItemName(*object.GetHandle());
+        const SYS_String former = LastItem(*object.GetHandle());
         if (iStorageItem* item = former.empty() ? nullptr : section.GetChild(former.c_str()))
             item->Remove();
         return;

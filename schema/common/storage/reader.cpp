@@ -44,9 +44,28 @@ void RenameLater(AnyHandle object, const PropertyFacts& property, const SYS_Stri
             };
             if (!(isFree(name) && object.Assign(property, name)) && isFree(former))
                 object.GetHandle()->SetProp(property.id, former);
+            else if (isFree(name)) // the setter has put the new name of a parent in front
+                object.GetHandle()->SetProp(property.id, name);
             object.SetModified(isModified, property.id);
         });
     });
+}
+
+// Clients find their objects by the UIDs that they have given, and no two objects of a type may have the same.
+void GiveUID(iDBObject& object, std::int64_t uid)
+{
+    const auto isGiven = [](const iDBObject& bearer) {
+        bool isGiven = false;
+        bearer.GetFlag(&SDBAIF::DBUID_Locked, SDBAIF::DBUID_UID.id, isGiven);
+        return isGiven;
+    };
+    SDBAIF::iDatabase& database = *object.GetDatabase();
+    iDBObject* const bearer = database.GetByUID(object.GetTypeID(), uid);
+    if (bearer == &object || isGiven(object) || (bearer && isGiven(*bearer)))
+        return;
+    if (std::int64_t unused; bearer && database.GetNextUID(object.GetTypeID(), unused))
+        bearer->SetUID(unused);
+    object.SetUID(uid);
 }
 
 class Reader {
@@ -81,13 +100,15 @@ public:
         }
         for (const auto& [relation, item] : relations)
             ReadRelation(*relation, *item);
+        if (IsItemOfObject())
+            EnterOwnerTold(m_table, m_object, m_item, m_finder);
         return saysSomething;
     }
 
 private:
     bool IsItemOfObject() const
     {
-        return m_object.IsValid() && LoadedItemName(*m_object.GetHandle()) == m_item.ViewName();
+        return m_object.IsValid() && LastItemRead(*m_object.GetHandle()) == m_item.ViewName();
     }
 
     void ReadOwn(const Entry& entry, iStorageItem& child)
@@ -96,7 +117,7 @@ private:
             return ReadShape(entry, child);
         if (entry.form == Entry::Form::UID) {
             if (const auto uid = ReadUID(child); uid && m_object.IsValid())
-                m_object.GetHandle()->SetUID(*uid);
+                GiveUID(*m_object.GetHandle(), *uid);
             return;
         }
         if (entry.property == m_table.name)
@@ -123,9 +144,9 @@ private:
             return;
         SYS_String name;
         if (!property.hasItem)
-            name = SoughtName(m_item);
+            name = NameIn(m_table, m_item);
         else if (!(child && child->GetStringAttribute(&name, "value")) && IsItemOfObject())
-            name = m_item.GetName();
+            name = std::string(ItemPath(m_table, m_item.ViewName()).name);
         // Setting it again could put the name of a new parent in front of it.
         if (m_object.IsValid() && name != m_table.NameOf(*m_object.GetHandle())) {
             Store(property, name);
@@ -189,10 +210,21 @@ private:
         return named && named->GetStringAttribute("value") != name;
     }
 
+    // A rule's setter also sets the status of its group, which has one of its own in the tree.
+    bool SparesGroup(const PropertyFacts& property) const
+    {
+        iDBObject* const group = property.id == &SchemaIds::DBUID_GoHazardRule_Status && m_object.IsValid()
+                                     ? m_object.GetHandle()->GetParent(&SchemaIds::DBUID_GoHazardRule_ChildRule)
+                                     : nullptr;
+        iStorageItem* const item = group ? m_finder.Item(m_table.type, ItemOf(m_table, *group)) : nullptr;
+        return item && item->GetChild(property.name);
+    }
+
     // What the setter would set besides is left to its own item, if there is one.
     void Store(const PropertyFacts& property, const Value& value)
     {
-        if (property.implies ? m_item.GetChild(property.implies) != nullptr : property.set && SparesIdentity()) {
+        if (property.implies ? m_item.GetChild(property.implies) != nullptr
+                             : property.set && (SparesIdentity() || SparesGroup(property))) {
             PropertyFacts plain = property;
             plain.set = nullptr;
             plain.implies = nullptr;

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <map>
 
 using namespace qor_ns;
 
@@ -212,6 +213,20 @@ bool ReadParents(const Entry& entry, Handle& object, iStorageItem& item, ItemFin
         EnterLaterIfRefused(entry, object, place, finder);
     }
     return true;
+}
+
+void EnterOwnerTold(const StorageTable& table, Handle& object, iStorageItem& item, ItemFinder& finder)
+{
+    const ItemPath path(table, item.ViewName());
+    const Entry* const entry = path.ownerType ? table.OwnerOfType(*path.ownerType) : nullptr;
+    if (!entry || item.GetChild(entry->item.data()) || !object.IsValid())
+        return;
+    const auto owner = finder.OwnerIn(table, item);
+    iDBObject* const parent = owner ? finder.Find(*owner) : nullptr;
+    if (parent && object.GetHandle()->GetParent(entry->id) != parent) {
+        Place place{{owner->type, parent}, -1};
+        Enter(*entry, object, place);
+    }
 }
 
 void ReadLinks(const Entry& entry, Handle& object, iStorageItem& list, ItemFinder& finder)

@@ -12,6 +12,9 @@ std::optional<ItemFinder::Reference> ParentIn(const StorageTable::Entry& entry, 
 // Puts the object under the parents that one child item names. False when it names a type that there isn't.
 bool ReadParents(const StorageTable::Entry& entry, Handle& object, iStorageItem& item, ItemFinder& finder);
 
+// Puts the object under the owner that only the name of its item tells.
+void EnterOwnerTold(const StorageTable& table, Handle& object, iStorageItem& item, ItemFinder& finder);
+
 // Links the object to those that one child item lists.
 void ReadLinks(const StorageTable::Entry& entry, Handle& object, iStorageItem& list, ItemFinder& finder);
 

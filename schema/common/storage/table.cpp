@@ -62,6 +62,8 @@ StorageTable::StorageTable(const TypeFacts& facts)
             holder ? &*std::ranges::find(holder->children, parent.relation, &ChildFacts::id) : nullptr;
         entries.push_back(
             {parent.link ? Form::Links : Form::Parent, parent.item, parent.relation, nullptr, &parent, relation});
+        if (parent.isOwner)
+            owners.push_back(entries.back());
     }
 }
 
@@ -72,6 +74,13 @@ const StorageTable::Entry* StorageTable::Find(std::string_view item, const Entry
         return &*found;
     const auto found = std::ranges::find(entries.begin(), middle, item, &Entry::item);
     return found == middle ? nullptr : &*found;
+}
+
+const StorageTable::Entry* StorageTable::OwnerOfType(const TypeFacts& owner) const
+{
+    const auto found = std::ranges::find_if(
+        owners, [&](const Entry& entry) { return !entry.parent->type || entry.parent->type == &owner; });
+    return found == owners.end() ? nullptr : &*found;
 }
 
 SYS_String StorageTable::NameOf(iDBObject& object) const

@@ -36,6 +36,8 @@ public:
 
     // Null for an unknown name. Items mostly come in their order, so the one after the last is tried first.
     const Entry* Find(std::string_view item, const Entry* last = nullptr) const;
+    // Null for a type that owns none of these objects.
+    const Entry* OwnerOfType(const TypeFacts& owner) const;
     // As the concrete handle answers it.
     SYS_String NameOf(iDBObject& object) const;
 
@@ -44,6 +46,7 @@ public:
     const bool isFoundByName;        // objects of other types are never loaded
     const bool comesBack;            // from a section of its own
     std::vector<Entry> entries;
+    std::vector<Entry> owners; // the parents within which the name counts: the first that an object has
     // Where the objects are links: what a list of them says of each one.
     std::vector<const PropertyFacts*> linkValues;
 };

@@ -1,6 +1,5 @@
 #include "schema/common/storage/writer.h"
 
-#include "core/storage/attributes.h"
 #include "core/storage/item_name.h"
 #include "platform/database/loader.h"
 #include "schema/common/any_handle.h"
@@ -81,7 +80,8 @@ private:
 
     void WriteUID(const Entry& entry)
     {
-        if (const auto uid = m_object ? SavedUID(*m_object) : std::nullopt)
+        const auto uid = m_object ? SavedUID(*m_object) : std::nullopt;
+        if (uid && !HaveSameUID(m_item, *m_object))
             m_item.GetChild(entry.item.data(), true)->SetStringAttribute("value", std::to_string(*uid));
     }
 
@@ -110,7 +110,7 @@ private:
     {
         if (entry.property->hasItem && IsDue(entry))
             return true;
-        if (m_object && m_table.NameOf(*m_object) != m_item.ViewName())
+        if (m_object && m_table.NameOf(*m_object) != ItemPath(m_table, m_item.ViewName()).name)
             return true;
         if (entry.property->hasItem)
             return false;
@@ -119,11 +119,18 @@ private:
         return m_handle.IsInherited() || (written && written->HasAttribute("value"));
     }
 
+    // By the name of the object's item, which may be that of a former one.
+    bool IsOwnerTold(const Entry& entry) const
+    {
+        return entry.parent->isOwner && ItemPath(m_table, m_item.ViewName()).ownerType;
+    }
+
     // Joined relations share their flags, so there only the tree tells which kind of parent the object had.
     bool IsParentRemoved(const Entry& entry) const
     {
         const bool isJoined = entry.relation && entry.relation->joinedWith;
-        return m_handle.IsModified(entry.id) && (!isJoined || m_item.GetChild(entry.item.data()));
+        return IsOwnerTold(entry) ||
+               (m_handle.IsModified(entry.id) && (!isJoined || m_item.GetChild(entry.item.data())));
     }
 
     // A single relation has only the child that its getter answers.
@@ -146,7 +153,7 @@ private:
         const SYS_String name = first ? table->NameOf(*first) : SYS_String();
         const bool hasParent = entry.parent->type ? first != nullptr : !name.empty();
         // Under a holder without a name, an item is needed only to keep an inherited holder away.
-        if (first && !hasParent && !TakeBack(entry))
+        if (first && !hasParent && !TakeBack(entry) && !IsOwnerTold(entry))
             return;
         if (!hasParent && !entry.IsIndexed() && !IsParentRemoved(entry))
             return;
@@ -213,15 +220,6 @@ private:
 };
 
 } // namespace
-
-SYS_String ItemOf(const StorageTable& table, iDBObject& object)
-{
-    SYS_String name = table.NameOf(object);
-    if (name.c_str()[0] == '\0')
-        return {};
-    SYS_String item = ItemName(object);
-    return !item.empty() || IsTransientAttribute(object) ? item : name;
-}
 
 void WriteObject(const StorageTable& table, const Handle& object, iStorageItem& item, bool modifiedOnly)
 {

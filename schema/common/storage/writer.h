@@ -5,9 +5,6 @@
 
 namespace sdb {
 
-// The name of the item that a save gives an object; empty for one that isn't saved.
-SYS_String ItemOf(const StorageTable& table, iDBObject& object);
-
 // Writes the child items of an object's item.
 void WriteObject(const StorageTable& table, const Handle& object, qor_ns::SCL::iStorageItem& item, bool modifiedOnly);
 

@@ -1,4 +1,10 @@
+#include "schema/board/BeoFromTo.h"
 #include "schema/board/BeoPart.h"
+#include "schema/board/BeoText.h"
+#include "schema/constraints/CsoAttribute.h"
+#include "schema/constraints/CsoConstraint.h"
+#include "schema/constraints/CsoNetClass.h"
+#include "schema/verification/GoHazardRule.h"
 #include "schema/verification/RuleParam.h"
 #include "tests/schema/documents.h"
 
@@ -37,6 +43,102 @@ TEST_F(Items, AreNamedAfterTheirObjectsWithAUIDOrANumberWhereThatIsTaken)
     EXPECT_EQ((Lines{"P", "P", "P", "P", "P", "Gone"}), Names<DVQ_BeoPart>());
 }
 
+TEST_F(Items, BearThePathsOfObjectsWhoseNamesCountOnlyWithinAnOwner)
+{
+    auto netClass = Make<DVQ_CsoNetClass>("HS");
+    for (const int uid : {5, 6}) {
+        auto constraint = Make<DVQ_CsoConstraint>("Max", uid);
+        netClass.IncludeCsoConstraint(constraint);
+        auto attribute = Make<DVQ_CsoAttribute>("A");
+        constraint.IncludeCsoAttribute(attribute);
+    }
+    Make<DVQ_CsoConstraint>("Max");
+    const Lines saved = {
+        "CsoAttribute/A\nCsoConstraint\nMax\nCsoNetClass\nHS/Name=A",
+        "CsoAttribute/A\nCsoConstraint\nMax\nCsoNetClass\nHS\n6/Name=A",
+        "CsoConstraint/Max\nCsoNetClass\nHS/Name=Max",
+        "CsoConstraint/Max\nCsoNetClass\nHS\n6/Name=Max",
+        "CsoConstraint/Max/Name=Max",
+    };
+    EXPECT_EQ(saved, SaveAll("^Cso[AC][^/]*/[^/]*/Name"));
+    Reload();
+    EXPECT_EQ(saved, SaveAll("^Cso[AC][^/]*/[^/]*/Name"));
+}
+
+TEST_F(Items, TellOwnersByTheirNamesButMakeNoneThatAreGone)
+{
+    const struct {
+        const char* item;
+        Lines constraints; // each as "owner:value", after HS:1
+    } cases[] = {
+        {"Max\nCsoNetClass\nHS", {"HS:5"}},
+        {"Min\nCsoNetClass\nHS", {"HS:1", "HS:5"}},
+        {"Max\nCsoNetClass\nLS", {"HS:1"}},
+        {"Max", {"HS:1", ":5"}},
+    };
+    for (const auto& [item, constraints] : cases) {
+        Forget();
+        auto constraint = Make<DVQ_CsoConstraint>("Max");
+        constraint.SetValue("1");
+        Make<DVQ_CsoNetClass>("HS").IncludeCsoConstraint(constraint);
+        Load({{"CsoConstraint/" + std::string(item) + "/Value=5"}});
+        Lines found;
+        for (DVQ_CsoConstraint each; each.GetNext(design.get());) {
+            DVQ_CsoNetClass owner;
+            each.GetCsoNetClass(&owner);
+            found.push_back(owner.GetName() + ":" + each.GetValue());
+        }
+        EXPECT_EQ(constraints, found) << item;
+        EXPECT_EQ(Lines{"HS"}, Names<DVQ_CsoNetClass>()) << item;
+    }
+}
+
+TEST_F(Items, OfAFullSaveAreNamedAnewAndChangesOverItKnowThem)
+{
+    Load({{"BeoPart/A/Height=1", "BeoPart/B/Height=2"}});
+    auto a = Get<DVQ_BeoPart>("A"), b = Get<DVQ_BeoPart>("B");
+    a.SetName("B");
+    b.SetName("A");
+    SaveAll();
+    Inherit();
+    for (DVQ_BeoPart part : {a, b})
+        part.SetModified(0, &SDB_Database::DBUID_BeoPart_Name);
+    b.SetHeight(3);
+    SaveModified();
+    Reload();
+    EXPECT_EQ((Lines{"B:1", "A:3"}), Parts());
+}
+
+TEST_F(Items, OfFormerObjectsLeaveAFullSave)
+{
+    for (const char* name : {"First", "Second"}) {
+        Forget();
+        Make<DVQ_BeoPart>(name);
+        DVQ_BeoFromTo nameless;
+        nameless.Create(design.get());
+        design->Save(tree.GetRoot(), false);
+        EXPECT_EQ(Lines{"BeoPart/" + std::string(name) + "/Name=" + name},
+                  Read(*tree.GetRoot(), std::regex("^BeoPart.*Name")));
+        EXPECT_EQ(1u, Read(*tree.GetRoot(), std::regex("^BeoFromTo/.*/ToLayer")).size());
+    }
+    Inherit();
+    Forget();
+    design->Save(tree.GetRoot(), false);
+    EXPECT_EQ(Lines{"BeoPart/Second deleted=1"}, Read(*tree.GetRoot(), std::regex("^BeoPart")));
+}
+
+TEST_F(Items, OfOnePathAreToldApartByValuesHoweverTheyAreWritten)
+{
+    for (const int kind : {1, 2})
+        Make<DVQ_BeoText>("T").SetFontHorizontalJustification(EGeFontHorizontalJustification(kind));
+    Load({{"BeoText/T/FontHorizontalJustification=2", "BeoText/T\n2/Name=T",
+           "BeoText/T\n2/FontHorizontalJustification=1"}});
+    std::vector<int> kinds;
+    for (DVQ_BeoText text; text.GetNext(design.get());)
+        kinds.push_back(int(text.GetFontHorizontalJustification()));
+    EXPECT_EQ((std::vector{1, 2}), kinds);
+}
+
 TEST_F(Items, KeepTheirNamesOnceLoadedButNotForHavingBeenSaved)
 {
     LoadInherited({"BeoPart/A/Height=1", "BeoPart/B/Height=2", "BeoPart/C\n2/Name=C"});
@@ -68,8 +170,9 @@ TEST_F(Items, FindTheirObjectsAmongThoseThatAreThere)
          {"P:5", "P:6", "P:7"}},
         {{"BeoPart/X Name=P", "BeoPart/X/Height=5"}, {"X:5", "P:0"}},
         {{"BeoPart/P\n2/Name=P", "BeoPart/P\n2/Height=5", "BeoPart/P\n2/-UID=2"}, {"P:0", "P:5"}},
-        {{"BeoPart/P\n2/Name=P", "BeoPart/P\n2/Height=5"}, {"P:0", "P:0", "P:5"}},
-        {{"BeoPart/Q/Height=5", "BeoPart/Q/-UID=2"}, {"P:0", "P:0", "Q:5"}},
+        {{"BeoPart/P\n2/Name=P", "BeoPart/P\n2/Height=5"}, {"P:5", "P:0"}},
+        {{"BeoPart/Q/Height=5", "BeoPart/Q/-UID=2"}, {"P:0", "Q:5"}},
+        {{"BeoPart/Q/Height=5", "BeoPart/Q/-UID=2", "BeoPart/P"}, {"P:0", "P:0", "Q:5"}},
         {{"BeoPart/P deleted=1"}, {"P:0"}},
         {{"BeoPart/P\n2 deleted=1"}, {"P:0", "P:0"}},
     };
@@ -139,4 +242,16 @@ TEST_F(Items, OfRuleParametersTellANameOnlyWhereTheirOwnWontDo)
     Forget();
     Load({{"RuleParam/X Name=Sought"}});
     EXPECT_EQ(Lines{"Sought"}, Names<DVQ_RuleParam>());
+}
+
+TEST_F(Items, OfRuleParametersFindThemByTheNamesInTheRulesText)
+{
+    auto rule = Make<DVQ_GoHazardRule>("R");
+    for (const char* name : {"Gap", "Width"}) {
+        auto parameter = Make<DVQ_RuleParam>("");
+        parameter.SetParamName(name);
+        rule.IncludeRuleParam(parameter);
+    }
+    Load({{"RuleParam/Least\nGoHazardRule\nR/ParamName=Width", "RuleParam/Least\nGoHazardRule\nR/Value=2"}});
+    EXPECT_EQ((Lines{"", "Least"}), Names<DVQ_RuleParam>());
 }

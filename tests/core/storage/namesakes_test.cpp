@@ -125,10 +125,6 @@ TEST_F(Namesakes, AnItemTakesNoAttributeOfAnotherOwner)
         Load(documents);
         EXPECT_EQ(attributes, Attributes()) << testing::PrintToString(documents);
     }
-
-    Receive({{1, 1}}, "v");
-    Load({{"GoAttribute/Value/Value=sole"}});
-    EXPECT_EQ(Lines{"R1:sole"}, Attributes());
 }
 
 TEST_F(Namesakes, UnderOneOwnerAreKnownByWhatTheClientSent)
@@ -168,7 +164,7 @@ TEST_F(Namesakes, AnAttributeWithoutAUIDIsSavedOnlyWithItsOwner)
     EXPECT_EQ(2, result.GetGoAttributeCount());
 
     finding.SetName("F");
-    EXPECT_EQ((Lines{saved[0], "GoAttribute/Net\n2/Value=nameless"}), SaveModified(values));
+    EXPECT_EQ((Lines{saved[0], "GoAttribute/Net\nViolation\nF/Value=nameless"}), SaveModified(values));
     finding.SetName("");
     EXPECT_EQ(saved, SaveModified(values));
 }

@@ -59,7 +59,7 @@ private:
     {
         AnyHandle object(type, nullptr);
         object.Create(&design.database);
-        if (const int uid = Below(4); uid && type.hasUID)
+        if (const int uid = Below(8); uid && type.hasUID && !design.database.GetObject()->GetByUID(type.id, uid))
             object.GetHandle()->SetUID(uid);
         history << "new " << Label(object.GetHandle()) << " with UID "
                 << design.model.things.emplace_back(object.GetHandle()).uid;
@@ -174,6 +174,7 @@ void PlayRounds(Editor& editor)
         // Without a name, these would come back as a document that is inherited has them.
         std::set<iDBObject*> keepingNames;
         const bool staysOnBase = editor.Below(2);
+        bool isRebased = false; // changes to a full save can't be saved over it after the next one
         for (const Thing& thing : design.model.things)
             if (!staysOnBase || HandleOf(thing.object).IsInherited())
                 keepingNames.insert(thing.object);
@@ -183,7 +184,7 @@ void PlayRounds(Editor& editor)
                 editor.Edit(design, keepingNames);
 
             last = folder / (std::to_string(round) + '-' + std::to_string(saves) + ".xml");
-            const bool isCopy = editor.Below(6) == 0, isNewTree = isCopy || editor.Below(2);
+            const bool isCopy = editor.Below(6) == 0 && !isRebased, isNewTree = isCopy || editor.Below(2);
             const bool modifiedOnly = !isCopy && editor.Below(5);
             bases[last] = isCopy ? "" : isNewTree && !staysOnBase && base == bases[source] ? source : base;
             SCL::cStorageTree other;
@@ -203,6 +204,7 @@ void PlayRounds(Editor& editor)
             if (editor.Below(6) == 0) {
                 editor.history << "-- inherited that without loading it\n";
                 ASSERT_TRUE(opened.Inherit(base = last));
+                isRebased = true;
                 for (const Thing& thing : design.model.things)
                     keepingNames.insert(thing.object);
             }

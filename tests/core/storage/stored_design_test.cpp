@@ -94,11 +94,11 @@ void Write(const Item& item, iStorageItem* stored)
     stored->SetFinal(item.isFinal);
 }
 
-// Leaves out the attributes that only tell objects of one name apart, and those of lists of links.
+// Leaves out what only tells objects of one name apart, and the attributes of lists of links.
 Item Read(iStorageItem* stored)
 {
     Item item;
-    item.name = stored->GetName().c_str();
+    item.name = stored->GetName().substr(0, stored->GetName().find('\n'));
     item.isFinal = stored->IsFinal();
     for (const char* name : {"value", "type", "end", "LayerId", "shape", "deleted"})
         if (stored->HasAttribute(name))
@@ -197,10 +197,11 @@ TEST_F(StoredDesign, EmptiesTheRuleOfAnAttributeThatHasMovedToAnotherOwner)
     net.IncludeGoAttribute(attribute);
     design.Save(tree.GetRoot(), true);
 
-    const Item saved = Read(tree.GetRoot()->GetChild("GoAttribute")->GetChild("Reviewed"));
-    ASSERT_TRUE(saved.Child("GoHazardRule"));
-    EXPECT_EQ("", saved.Child("GoHazardRule")->attributes.at("value"));
-    EXPECT_EQ("CLK", saved.Child("Parent")->attributes.at("value"));
+    const Item attributes = Read(tree.GetRoot()->GetChild("GoAttribute"));
+    const Item* const saved = attributes.Child("Reviewed");
+    ASSERT_TRUE(saved && saved->Child("GoHazardRule"));
+    EXPECT_EQ("", saved->Child("GoHazardRule")->attributes.at("value"));
+    EXPECT_EQ("CLK", saved->Child("Parent")->attributes.at("value"));
 }
 
 TEST_F(StoredDesign, HasEveryType)

@@ -1,12 +1,14 @@
 #include "schema/analysis/TransmissionLine.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoFromTo.h"
+#include "schema/board/BeoLayer.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
 #include "schema/general/Annotation.h"
 #include "schema/general/Area.h"
 #include "schema/general/AttributeName.h"
 #include "schema/general/GoAttribute.h"
+#include "schema/verification/GoHazardRule.h"
 #include "schema/verification/ViolationID.h"
 #include "tests/platform/database/geometry/figures.h"
 #include "tests/schema/client.h"
@@ -223,6 +225,20 @@ TEST_F(StorageLoader, LetsTheItemOfAnIdentityDecideOverThoseOfItsViolations)
         EXPECT_EQ(EErrorStatus::Approved, identity.GetStatus()) << what;
         EXPECT_EQ(EErrorSeverityType::Warning, identity.GetSeverity()) << what;
     }
+}
+
+TEST_F(StorageLoader, LeavesToAnItemWhatTheSettersOfOthersChange)
+{
+    const Lines group = {"GoHazardRule/G/Status=2", "GoHazardRule/A/Status=2", "GoHazardRule/A/GoHazardRule=G",
+                         "GoHazardRule/B/Status=2", "GoHazardRule/B/GoHazardRule=G"};
+    Load({group});
+    Load({group, {"GoHazardRule/A/Status=1"}});
+    EXPECT_EQ(2, Get<DVQ_GoHazardRule>("G").GetStatus());
+
+    const Lines stackup = {"Stackup/S/Name=S", "BeoLayer/S.Top/Stackup=S"};
+    Load({stackup});
+    Load({stackup, {"Stackup/S/Name=T", "BeoLayer/S.Top/Name=S.Front"}});
+    EXPECT_EQ(Lines{"S.Front"}, Names<DVQ_BeoLayer>());
 }
 
 TEST_F(StorageLoader, PutsAnAttributeUnderTheEntryOfItsName)

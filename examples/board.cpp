@@ -1,5 +1,6 @@
 // Receives a small board through the exchange callbacks, completes it, and prints it as a tree of objects and of what
-// is set on them, the nets with their copper. Then saves it to a file, gets it back, and compares the two.
+// is set on them, the nets with their copper. Then a user decides something, and the next session has to show the next
+// revision of the board with it.
 
 #include "core/exchange_database.h"
 #include "platform/core/storage_tree.h"
@@ -13,7 +14,8 @@
 #include "schema/general/Area.h"
 
 #include <iostream>
-#include <sstream>
+#include <string>
+#include <vector>
 
 using namespace qor_ns;
 
@@ -46,8 +48,9 @@ DVQ_Point At(int x, int y)
     return {x * sentMillimetre, y * sentMillimetre};
 }
 
-// Plays the client application. A relation may name an object that comes later.
-void SendBoard(DVQ_InputInterface& to)
+// Plays the client application. A relation may name an object that comes later. In its second revision the board has a
+// resistor more, and its pins have other numbers.
+void SendBoard(DVQ_InputInterface& to, int revision)
 {
     const auto begin = [&](DVQ_UID uid, const char* name) {
         to.OnAddObject(uid);
@@ -61,19 +64,25 @@ void SendBoard(DVQ_InputInterface& to)
         to.OnEndObjectUpdate();
     }
 
-    const DVQ_UID u1(1, Component), j1(2, Component), vcc(1, Net), reset(2, Net), gnd(3, Net);
+    const DVQ_UID u1(1, Component), j1(2, Component), r1(3, Component), vcc(1, Net), reset(2, Net), gnd(3, Net);
     using enum EBeePinChainedType;
-    const struct {
+    struct SentPin {
         DVQ_UID component;
         const char* name;
         DVQ_UID net;
         EBeePinChainedType type;
-    } pins[] = {
+    };
+    std::vector<SentPin> pins = {
         {u1, "VCC", vcc, PinChainedTypeLoad},    {u1, "RST", reset, PinChainedTypeSource},
         {u1, "GND", gnd, PinChainedTypeLoad},    {u1, "GND", gnd, PinChainedTypeLoad},
         {j1, "1", vcc, PinChainedTypeConnector}, {j1, "2", reset, PinChainedTypeConnector},
     };
-    for (std::int64_t id = 0; const auto& pin : pins) {
+    std::vector components = {std::pair{u1, "U1"}, {j1, "J1"}};
+    if (revision > 1) {
+        pins.insert(pins.begin(), {{r1, "1", vcc, PinChainedTypeLoad}, {r1, "2", reset, PinChainedTypeLoad}});
+        components.emplace_back(r1, "R1");
+    }
+    for (std::int64_t id = 0; const SentPin& pin : pins) {
         begin({++id, Pin}, pin.name);
         to.OnSetAttributeLong(PinChainedType, int(pin.type));
         to.OnAddParentRelation(pin.component);
@@ -81,7 +90,7 @@ void SendBoard(DVQ_InputInterface& to)
         to.OnEndObjectUpdate();
     }
 
-    for (const auto& [uid, name] : {std::pair{u1, "U1"}, {j1, "J1"}}) {
+    for (const auto& [uid, name] : components) {
         begin(uid, name);
         to.OnSetAttributeLong(Side, int(EBeeSide::SideTop));
         to.OnEndObjectUpdate();
@@ -105,86 +114,105 @@ void SendBoard(DVQ_InputInterface& to)
     copper({2, ConductiveShape}, gnd, DVQ_Geometry().SetLayer(2).Add(DVQ_Polyline::Box(At(18, 2), At(30, 10))));
 }
 
-void Receive(DVQ_Database& design)
+void Receive(DVQ_Database& design, int revision)
 {
     design.OnStartLoad();
-    SendBoard(design);
+    SendBoard(design, revision);
     design.OnEndLoad();
 }
 
-template <class Object> void Print(std::ostream& out, const Object& object, const std::string& indent = "")
+template <class Object> void Print(const Object& object, const std::string& indent = "")
 {
-    out << indent << object.GetTypeTitle() << ' ' << object.GetName() << '\n';
+    std::cout << indent << object.GetTypeTitle() << ' ' << object.GetName() << '\n';
     for (SCC_PropNode* node : Object::GetPropList()->GetChildren()) {
         const SCC_SharedPointer<SCC_StdProperty> property(node->GetProperty(0));
         SCC_Variant value;
         property->GetValue(object.GetHandle(), value);
         if (node->GetName() != "Type" && SYS_String(value) != "0" && !property->HasDefaultValue(object.GetHandle()))
-            out << indent << "  " << node->GetName() << ": " << SYS_String(value) << '\n';
+            std::cout << indent << "  " << node->GetName() << ": " << SYS_String(value) << '\n';
     }
 }
 
-template <class Copper> void PrintCopper(std::ostream& out, const Copper& copper)
+template <class Copper> void PrintCopper(const Copper& copper)
 {
     DVQ_BeoLayer layer;
     SYS_Box box;
     copper.GetBeoLayer(&layer);
     copper.GetExtents(&box);
-    out << "  " << copper.GetTypeTitle() << " on " << layer.GetShortName() << ", "
-        << (box.right - box.left) / storedMillimetre << " by " << (box.top - box.bottom) / storedMillimetre << " mm\n";
+    std::cout << "  " << copper.GetTypeTitle() << " on " << layer.GetShortName() << ", "
+              << (box.right - box.left) / storedMillimetre << " by " << (box.top - box.bottom) / storedMillimetre
+              << " mm\n";
 }
 
-std::string Describe(const DVQ_Database& design)
+void Print(const DVQ_Database& design)
 {
-    std::ostringstream out;
     for (DVQ_BeoLayer layer; layer.GetNext(&design);)
-        Print(out, layer);
+        Print(layer);
     for (DVQ_BeoNet net; net.GetNext(&design);) {
-        Print(out, net);
+        Print(net);
         for (DVQ_BeoPin pin; net.GetNextBeoPin(&pin);)
-            Print(out, pin, "  ");
+            Print(pin, "  ");
         for (DVQ_Path path; net.GetNextPath(&path);)
-            PrintCopper(out, path);
+            PrintCopper(path);
         for (DVQ_Area area; net.GetNextArea(&area);)
-            PrintCopper(out, area);
+            PrintCopper(area);
     }
-    return out.str();
 }
 
-void Save(DVQ_Database& design, const char* path)
+void Check(bool isDone, const SCL::cStorageTree& tree)
 {
-    SCL::cStorageTree tree;
-    design.Save(tree.GetRoot(), false);
-    if (!tree.Save(path))
+    if (!isDone)
         throw std::runtime_error(tree.GetError());
 }
 
-void Load(DVQ_Database& design, const char* path)
+// A host keeps two documents: the whole design in board.xml, and what its users have changed in decisions.xml.
+void SaveBoard(DVQ_Database& design, const std::string& folder)
 {
-    SCL::cStorageTree tree;
-    if (!tree.Load(path))
-        throw std::runtime_error(tree.GetError());
-    design.Load(tree.GetRoot());
+    SCL::cStorageTree board;
+    design.Save(board.GetRoot(), false);
+    Check(board.Save(folder + "/board.xml"), board);
+}
+
+void SaveDecisions(DVQ_Database& design, const std::string& folder)
+{
+    SCL::cStorageTree decisions;
+    Check(decisions.Inherit(folder + "/board.xml"), decisions);
+    design.Save(decisions.GetRoot(), true);
+    Check(decisions.Save(folder + "/decisions.xml"), decisions);
+}
+
+void LoadDecisions(DVQ_Database& design, const std::string& folder)
+{
+    SCL::cStorageTree decisions;
+    Check(decisions.Load(folder + "/decisions.xml"), decisions);
+    design.Load(decisions.GetRoot());
+    design.OnEndLoad(); // takes away the components that only a decision still names
 }
 
 } // namespace
 
 int main(int argc, char** argv)
 try {
-    const char* const path = argc > 1 ? argv[1] : "board.xml";
+    const std::string folder = argc > 1 ? argv[1] : ".";
+    DVQ_Database board(SDBAIF::CreateDatabase().get());
+    Receive(board, 1);
+    Print(board);
 
-    DVQ_Database received(SDBAIF::CreateDatabase().get());
-    Receive(received);
-    std::cout << Describe(received);
+    DVQ_BeoNet reset;
+    reset.GetByName(&board, "RESET");
+    reset.SetSensitive(1);
+    SaveBoard(board, folder);
+    SaveDecisions(board, folder);
 
-    Save(received, path);
-    // The file has no traces and areas: a client sends those anew.
-    DVQ_Database loaded(SDBAIF::CreateDatabase().get());
-    Receive(loaded);
-    Load(loaded, path);
-    if (Describe(loaded) != Describe(received))
-        throw std::runtime_error("The board that was loaded differs:\n" + Describe(loaded));
-    std::cout << "\nSaved to " << path << " and loaded over the board received anew: the two boards are equal.\n";
+    // The next session shows the next revision, with what was decided on the first.
+    DVQ_Database revised(SDBAIF::CreateDatabase().get());
+    Receive(revised, 2);
+    SaveBoard(revised, folder);
+    LoadDecisions(revised, folder);
+    reset.GetByName(&revised, "RESET");
+    std::cout << "\nThe next revision has a pin more on its reset net, which is still sensitive:\n";
+    Print(reset);
+    return reset.IsSensitive() && reset.GetBeoPinCount() == 3 ? 0 : 1;
 } catch (const std::exception& error) {
     std::cerr << error.what() << '\n';
     return 1;

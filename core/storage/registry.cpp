@@ -5,6 +5,7 @@
 #include "schema/common/storage/table.h"
 
 #include <algorithm>
+#include <cstring>
 #include <functional>
 #include <unordered_map>
 #include <unordered_set>
@@ -29,11 +30,27 @@ iStorageItem* ChildOf(iStorageItem* parent, const std::string& name)
     return parent && !name.empty() ? parent->GetChild(name.c_str()) : nullptr;
 }
 
+bool Is(const DBUID& flag, const iDBObject& object, int index = WholeObject)
+{
+    bool isSet = false;
+    object.GetFlag(&flag, index, isSet);
+    return isSet;
+}
+
 bool IsInherited(const iDBObject& object)
 {
-    bool isInherited = false;
-    object.GetFlag(&DBUID_Inherited, WholeObject, isInherited);
-    return isInherited;
+    return Is(DBUID_Inherited, object);
+}
+
+// What a user has renamed keeps its former name there: by that one the next session will know it.
+std::string LastingPath(const StorageTable& table, iDBObject& object)
+{
+    std::string path = PathOf(table, object);
+    const bool wasNamed = !LastItemRead(object).empty() || Is(DBUID_Locked, object, DBUID_UID.id);
+    const SYS_String last = LastItem(object);
+    if (wasNamed && !last.empty() && table.name && Is(DBUID_Modified, object, table.name->id->id))
+        path.replace(0, std::strlen(StoredName(object).c_str()), ItemPath(table, last).name);
+    return path;
 }
 
 // An inherited item has to be overridden, or the object would come back under its former owner.
@@ -102,6 +119,11 @@ void ItemRegistry::RegisterDeletion(const SYS_String& type, const SYS_String& it
         m_gone[type].deleted.erase(item);
 }
 
+void ItemRegistry::RegisterRecall(const SYS_String& type, const SYS_String& item)
+{
+    m_gone[type].recalled.insert(item);
+}
+
 bool ItemRegistry::HasDeletions(const SYS_String& type) const
 {
     const auto gone = m_gone.find(type);
@@ -133,12 +155,14 @@ void ItemRegistry::OnDeleted(iDBObject& object)
     const StorageTable& table = StorageTable::Of(object);
     Gone& gone = m_gone[table.type.id->key];
     const SYS_String read = LastItemRead(object), last = LastItem(object);
-    if (IsInherited(object))
+    const bool isByHost = Is(DBUID_Modified, object); // else a client has sent the deletion
+    std::set<std::string>& left = isByHost ? gone.dropped : gone.recalled;
+    if (isByHost && IsInherited(object))
         gone.deleted.insert(read.empty() ? ItemOf(table, object) : read);
     else if (!read.empty())
-        gone.dropped.insert(read);
+        left.insert(read);
     if (last != read)
-        gone.dropped.insert(last);
+        left.insert(last);
 }
 
 void ItemRegistry::NameItems(iStorageItem& root, bool modifiedOnly)
@@ -192,12 +216,23 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
     for (iDBObject* object : others) {
         const SYS_String read = LastItemRead(*object), former = LastItem(*object);
         const bool isNamed = table.NameOf(*object).c_str()[0] != '\0';
-        const SYS_String item = isNamed ? taken.TakeFree(PathOf(table, *object), *object) : "";
+        const SYS_String item = isNamed ? taken.TakeFree(LastingPath(table, *object), *object) : "";
         SetItemSaved(*object, item);
         isNewEdition |= !modifiedOnly && (gone.dropped.contains(item) || (!read.empty() && read != item));
         if (former != read && former != item)
             gone.dropped.insert(former);
     }
+
+    // What the users have changed tells of no deletion that a client has sent.
+    for (const std::string& name : gone.recalled)
+        if (iStorageItem* item = ChildOf(section, name); item && (IsDeleted(*item) || !taken.Has(name))) {
+            const bool staysAway = item->IsInherited() && !taken.Has(name) && !modifiedOnly;
+            item->Remove();
+            if (!staysAway)
+                continue;
+            item->SetIntAttribute("deleted", 1);
+            item->SetIntAttribute("recalled", 1);
+        }
     return isNewEdition;
 }
 

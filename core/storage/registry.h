@@ -21,6 +21,8 @@ public:
 
     // By the schema name of the type and the name of the item.
     void RegisterDeletion(const qor_ns::SYS_String& type, const qor_ns::SYS_String& item, bool isDeleted);
+    // One that a client has sent. It gives way when the client sends the object again.
+    void RegisterRecall(const qor_ns::SYS_String& type, const qor_ns::SYS_String& item);
     bool HasDeletions(const qor_ns::SYS_String& type) const;
     void SaveDeleted(const qor_ns::SDBAIF::DBUID& type, qor_ns::SCL::iStorageItem& root) const;
     void OnDeleted(qor_ns::SDBAIF::iDBObject& object);
@@ -37,6 +39,7 @@ private:
     struct Gone {
         std::set<std::string> deleted; // every save says so
         std::set<std::string> dropped; // no inherited document was known to hold them
+        std::set<std::string> recalled; // by clients, who may send them again
     };
 
     // Answers whether a full save has given a former object's name, or an object another name than it was read under.

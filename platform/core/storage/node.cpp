@@ -55,7 +55,7 @@ void StorageNode::BecomeOwn()
 
 void StorageNode::SetFinal(bool final)
 {
-    if (Marks().sealed || final == IsOwnFinal())
+    if (final == IsOwnFinal())
         return;
     BecomeOwn();
     NeedBody().marks.final = final;
@@ -116,7 +116,7 @@ std::optional<std::string_view> StorageNode::ViewAttribute(const char* name) con
 
 void StorageNode::SetStringAttribute(const char* name, const SYS_String& text)
 {
-    if (Marks().sealed || !name)
+    if (!name || (Marks().sealed && !(IsOwnFinal() && ViewAttribute(name) == text)))
         return;
     BecomeOwn();
     if (StorageLabel* const old = Label(); old && IsValue(name) && text.size() <= StorageLabel::Short) {

@@ -65,7 +65,10 @@ void StorageLoader::Load(iStorageItem* section)
             m_database->GetObject()->AsOne([&] { LoadObject(*item, *object); });
             continue;
         }
-        m_database->RegisterDeletion(section->ViewName().data(), item->ViewName().data(), true);
+        if (item->GetIntAttribute("recalled"))
+            m_database->m_items.RegisterRecall(section->GetName(), item->GetName());
+        else
+            m_database->RegisterDeletion(section->ViewName().data(), item->ViewName().data(), true);
         if (FindObject(item, *object)) {
             Log("Deleting", *object);
             object->Delete();

@@ -50,7 +50,7 @@ private:
     iStorageItem& Child(const Entry& entry) const
     {
         iStorageItem& child = *m_item.GetChild(entry.item.data(), true);
-        child.SetFinal(m_handle.IsLocked(entry.id));
+        child.SetFinal(m_handle.IsLocked(entry.id) && !(child.IsFinal() && m_handle.IsInherited(entry.id)));
         return child;
     }
 

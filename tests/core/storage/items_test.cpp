@@ -223,6 +223,26 @@ TEST_F(Items, OfDeletedObjectsAreMarkedOnceTheirDocumentIsInherited)
     EXPECT_EQ(Lines{"BeoPart/P deleted=1"}, SaveModified());
 }
 
+TEST_F(Items, OfDeletedObjectsGiveWayToAClientThatHasDeletedThemItself)
+{
+    const DVQ_UID part(7, 2038);
+    for (const bool byHost : {false, true}) {
+        Forget();
+        LoadInherited({"BeoPart/P/-UID=7", "BeoPart/P/Height=1"});
+        byHost ? Get<DVQ_BeoPart>("P").Delete() : void(design->OnDeleteObject(part));
+        design->Save(tree.GetRoot(), false);
+        Reload();
+        EXPECT_EQ(Lines(), Parts());
+
+        design->OnModifyObject(part);
+        design->OnSetAttributeString(53, "P");
+        design->OnEndObjectUpdate();
+        SaveModified();
+        Reload();
+        EXPECT_EQ(byHost ? Lines() : Lines{"P:1"}, Parts());
+    }
+}
+
 TEST_F(Items, OfRuleParametersTellANameOnlyWhereTheirOwnWontDo)
 {
     Make<DVQ_RuleParam>("P");

@@ -181,6 +181,24 @@ TEST_F(StorageTree, SavesOnlyWhatTheDocumentItselfSays)
               Text("a.xml"));
 }
 
+TEST_F(StorageTree, MayAlsoSayItselfWhatIsFinalInTheInheritedDocument)
+{
+    Write("b.xml", R"(<storage><item name="R1" value="1" final="true"/></storage>)");
+    ASSERT_TRUE(tree.Inherit(Path("b.xml")));
+    iStorageItem* item = tree.GetRoot()->GetChild("R1");
+    item->SetFinal(true);
+    for (const int value : {2, 1, 3})
+        item->SetIntAttribute("value", value);
+    EXPECT_EQ(1, item->GetIntAttribute("value"));
+    ASSERT_TRUE(Save("a.xml")) << tree.GetError();
+
+    Write("b.xml", R"(<storage><item name="R1" value="5"/></storage>)");
+    ASSERT_TRUE(tree.Load(Path("a.xml"))) << tree.GetError();
+    item = tree.GetRoot()->GetChild("R1");
+    EXPECT_TRUE(item->IsFinal());
+    EXPECT_EQ(1, item->GetIntAttribute("value"));
+}
+
 TEST_F(StorageTree, ShowsWhatIsInheritedAgainAfterARemoval)
 {
     Write("b.xml", R"(<storage><item name="R1" value="1"><item name="Old" value="b"/></item></storage>)");

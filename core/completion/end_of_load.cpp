@@ -1,10 +1,12 @@
 #include "core/completion/steps.h"
 #include "core/exchange_database.h"
+#include "platform/database/author.h"
 
 using namespace sdb;
 
 int DVQ_Database::OnEndLoad()
 {
+    const qor_ns::SDBAIF::Authorship client(qor_ns::SDBAIF::Author::Client);
     m_padsToDelete.DeleteAll();
     NameMountingHoles(*this);
 

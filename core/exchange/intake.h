@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/database/author.h"
 #include "platform/exchange/input.h"
 
 #include <memory>
@@ -117,6 +118,7 @@ private:
 
     private:
         ExchangeIntake& m_intake;
+        const qor_ns::SDBAIF::Authorship m_client{qor_ns::SDBAIF::Author::Client};
     };
 
     template <class... Values> int Send(int (Loader::*callback)(Values...), Values... values)

@@ -1,5 +1,6 @@
 #include "core/default_stackup.h"
 #include "core/exchange_database.h"
+#include "platform/database/author.h"
 #include "schema/board/BeoLayer.h"
 
 using namespace qor_ns;
@@ -25,6 +26,7 @@ void DVQ_Database::Init(int layerCount, const char* stackupName)
     SetGeomStackup(stackupName, std::uint64_t(layerCount));
 
     // What belongs to no single layer lies on the layer 0.
+    const SDBAIF::Authorship client(SDBAIF::Author::Client);
     DVQ_BeoLayer allLayers;
     if (!allLayers.Get(0, this)) {
         allLayers.Create(this);

@@ -1,6 +1,7 @@
 #include "core/database.h"
 #include "core/default_stackup.h"
 #include "core/storage/finder.h"
+#include "platform/database/author.h"
 #include "schema/common/storage/loader.h"
 #include "schema/common/storage/table.h"
 #include "schema/schematic/FeoProperty.h"
@@ -22,6 +23,7 @@ void SDB_Database::Load(SCL::iStorageItem* root)
 {
     if (!root)
         return;
+    const SDBAIF::Authorship document(SDBAIF::Author::Document);
     // The shapes would be dropped, and the next save would erase them. The design may have layers of the default name.
     if (!m_stackup)
         SetGeomStackup(sdb::DefaultStackupName, std::uint64_t(-1));

@@ -28,7 +28,7 @@ const Keyword Keywords[] = {
      2,
      {"default=", "code=", "unit=", "computed", "setter=ignored", "virtual",
       "getter=", "qualified=", "within=", "node=none", "item=none", "range=", "empty=0", "implies="}},
-    {"child", 1, {"of=", "single", "indexed", "link=", "reverse=", "shared", "owned", "then="}},
+    {"child", 1, {"of=", "single", "indexed", "link=", "reverse=", "shared", "owned", "naming", "then="}},
     {"parent", 1, {"of=", "relation=", "anytype=", "apart", "link=", "item=", "storage=read-only"}},
     {"overrides", Any, {}},
     {"rule", Any, {}},

@@ -11,8 +11,6 @@
 
 namespace qor_ns::SCL {
 
-template class tEvent<iContainer>;
-
 namespace {
 
 struct Element {
@@ -62,9 +60,11 @@ struct cCollection::List {
         changed.erase(object);
     }
 
+    bool IsUpToDate() const { return changed.empty() && !outdated; }
+
     InOrder order;
     Elements elements;
-    std::uint64_t arrivals = 0;
+    std::uint64_t arrivals = 1;
     std::size_t offered = 0;                          // how many elements the parent had
     std::unordered_map<void*, std::uint64_t> changed; // since the last read, with the arrival of each
     bool outdated = false;
@@ -114,8 +114,13 @@ bool cCollection::GetNextHandle(iHandle& handle)
         list = &Read();
         next = list->Find(handle);
     }
-    next = next == list->elements.end() ? list->elements.begin() : std::next(next);
-    while (!list->changed.empty() && next != list->elements.end() && !Meets(next->object))
+    if (next != list->elements.end())
+        ++next;
+    else if (m_parent && m_parent->FindHandle(handle))
+        next = list->elements.lower_bound(Element{handle, 0});
+    else
+        next = list->elements.begin();
+    while (!list->IsUpToDate() && next != list->elements.end() && !FindHandle(next->object))
         ++next;
     return Fill(handle, next == list->elements.end() ? nullptr : next->object, GetHandleLocker());
 }
@@ -140,23 +145,13 @@ bool cCollection::RemoveHandle(void* object)
     return m_parent && m_parent->RemoveHandle(object);
 }
 
-void cCollection::Clear()
-{
-    if (PassesThrough())
-        return m_parent->Clear();
-    tHandle<void> handle;
-    while (GetNextHandle(handle))
-        RemoveHandle(handle);
-}
-
 void cCollection::SetParent(iContainer* parent)
 {
     m_parent = nullptr;
     Disconnect();
     m_parent = parent;
-    m_hearsParent = false;
     if (HasListeners())
-        ListenToParent();
+        FollowParent();
     StartAgain();
 }
 
@@ -174,13 +169,8 @@ void cCollection::SetFilter(iFilter* filter)
 
 void cCollection::AddListener(iListener* listener, const iEventMask* mask, iHandleUpdater* updater)
 {
-    ListenToParent();
+    FollowParent();
     tEvent::AddListener(listener, mask, updater);
-}
-
-bool cCollection::IsNotifying() const
-{
-    return tEvent::IsNotifying() || (m_parent && m_parent->IsNotifying());
 }
 
 void cCollection::OnDisconnect(void* hint)
@@ -190,33 +180,33 @@ void cCollection::OnDisconnect(void* hint)
         SetParent(nullptr);
 }
 
-void cCollection::OnEvent(int event, void* data, void* context)
+void cCollection::TakeIn(int event, void* data, void* context)
 {
-    m_hearsParent = true;
-    const bool present = event == ElementAdded || event == ElementChanged;
+    m_isOvertaken = true;
     if (event == AllChanged)
         m_list.reset();
-    else if (m_list && present)
-        m_list->Gather(data);
     else if (m_list && event == ElementRemoved)
         m_list->Remove(data);
-
-    if (!HasListeners())
-        return;
-    if (!present || Meets(data))
-        Notify(event, data, context);
-    else if (event == ElementChanged)
-        Notify(ElementRemoved, data, context);
+    else if (m_list)
+        m_list->Gather(data);
+    UpdateViews(event, data, context);
 }
 
-void cCollection::ListenToParent()
+void cCollection::OnEvent(int event, void* data, void* context)
 {
-    if (!m_parent)
-        return;
-    if (!IsConnected())
+    TellWhatHolds(data, context, [&]() -> int {
+        if (event == AllChanged)
+            return event;
+        if (FindHandle(data))
+            return event == ElementRemoved ? 0 : event;
+        return event == ElementAdded ? 0 : ElementRemoved;
+    });
+}
+
+void cCollection::FollowParent()
+{
+    if (m_parent && !IsConnected())
         m_parent->AddListener(this);
-    if (!m_parent->IsNotifying())
-        m_hearsParent = true;
 }
 
 void cCollection::StartAgain()
@@ -237,7 +227,8 @@ cCollection::List& cCollection::Read()
 void cCollection::Build()
 {
     m_list.reset();
-    ListenToParent();
+    m_isOvertaken = false;
+    FollowParent();
     auto list = std::make_unique<List>(m_sort.get() || !m_parent ? m_sort.get() : m_parent->GetSort());
 
     std::vector<Element> found;
@@ -250,7 +241,7 @@ void cCollection::Build()
     for (const Element& element : found)
         list->elements.insert(list->elements.end(), element);
 
-    list->outdated = m_parent && !m_hearsParent;
+    list->outdated = m_isOvertaken;
     m_list = std::move(list);
 }
 
@@ -258,6 +249,7 @@ void cCollection::Merge()
 {
     // Kept aside until it is whole: if the sort or the filter throws, the next read builds it anew.
     auto list = std::move(m_list);
+    m_isOvertaken = false;
 
     // The order holds only among the unchanged, so all others leave before any of them is placed.
     std::vector<Element> placed;
@@ -269,7 +261,7 @@ void cCollection::Merge()
             element = *old;
             list->elements.erase(old);
         }
-        if (!Meets(object))
+        if (!FindHandle(object))
             continue;
         if (isNew && !list->order.sort)
             return Build(); // only the parent knows its place
@@ -279,6 +271,7 @@ void cCollection::Merge()
     std::stable_sort(placed.begin(), placed.end(), list->order);
     for (const Element& element : placed)
         list->elements.insert(element);
+    list->outdated = m_isOvertaken;
     m_list = std::move(list);
 }
 

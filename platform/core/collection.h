@@ -9,7 +9,7 @@ namespace qor_ns::SCL {
 // A live view of a parent container: its elements in the order of the sort, without those that the filter refuses.
 //
 // Without a sort and a filter it only passes on what the parent answers. With either it keeps a list. It builds that
-// list, and begins to listen to the parent, when it is first read; what changes later is gathered until the next read.
+// list, and begins to follow the parent, when it is first read; what changes later is gathered until the next read.
 //
 // The parent isn't counted. Whoever sets it takes it away again before it goes.
 class cCollection : public virtual tRefCounted<iRefCounted>,
@@ -27,7 +27,8 @@ public:
     std::int64_t GetSize() override;
     bool GetHandleAt(std::int64_t position, iHandle& handle) override;
     // A walk keeps its order until the collection is read in another way. So it meets every element once while it edits
-    // them, and passes over those that have left. From an object that isn't an element it starts again.
+    // them, and passes over those that have left. From an object that the filter refuses by now it goes on where that
+    // would stand, and from any other that isn't an element it starts again.
     bool GetNextHandle(iHandle& handle) override;
     bool FindHandle(void* object) override;
     iContainer* GetSelection() override;
@@ -35,7 +36,6 @@ public:
     // These change the parent.
     bool AddHandle(void* object) override;
     bool RemoveHandle(void* object) override;
-    void Clear() override;
 
     iContainer* GetParent() const override { return m_parent; }
     void SetParent(iContainer* parent) override;
@@ -47,27 +47,25 @@ public:
     void SetFilterEventMask(const iEventMask* mask) { m_filterMask = mask; }
 
     void AddListener(iListener* listener, const iEventMask* mask = nullptr, iHandleUpdater* updater = nullptr) override;
-    bool IsNotifying() const override;
     void OnDisconnect(void* hint) override;
+    void TakeIn(int event, void* data, void* context) override;
     void OnEvent(int event, void* data, void* context) override;
 
 private:
     struct List;
 
     bool PassesThrough() const { return m_parent && !GetSort() && !GetFilter(); }
-    void ListenToParent();
+    void FollowParent();
     void StartAgain();
     List& Read();
     void Build();
     void Merge();
 
     iContainer* m_parent;
-    // False until the notification has ended in which the collection began to listen. What it reads before then can't
-    // be kept, since changes may have stayed unheard.
-    bool m_hearsParent = false;
     cKeptPtr<iComparator> m_sort;
     const iEventMask* m_filterMask = nullptr;
     std::unique_ptr<List> m_list; // null until the first read
+    bool m_isOvertaken = false;   // by a change since the list was last begun: a sort or a filter may make some
 };
 
 } // namespace qor_ns::SCL

@@ -51,7 +51,8 @@ public:
 
     virtual bool AddHandle(void* object) = 0;
     virtual bool RemoveHandle(void* object) = 0;
-    virtual void Clear() = 0;
+    // Removes each element that is here at the call. What comes meanwhile stays.
+    virtual void Clear();
 
     virtual iContainer* GetParent() const = 0;
     virtual void SetParent(iContainer* parent) = 0;

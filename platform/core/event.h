@@ -16,6 +16,8 @@ public:
     virtual void AddId(int id) = 0;
     virtual bool Contains(int id) const = 0;
     virtual bool Meets(const iEventMask& other) const = 0;
+    // An event that has to wait keeps what its mask adds here.
+    virtual void AddTo(iEventMask& /*other*/) const {}
 };
 
 class cEventMask : public iEventMask {
@@ -25,6 +27,11 @@ public:
     bool Meets(const iEventMask& other) const override
     {
         return std::any_of(m_ids.begin(), m_ids.end(), [&](int id) { return other.Contains(id); });
+    }
+    void AddTo(iEventMask& other) const override
+    {
+        for (const int id : m_ids)
+            other.AddId(id);
     }
 
 private:
@@ -45,6 +52,9 @@ public:
     virtual void OnDisconnect(void* hint) = 0;
     virtual void Disconnect() = 0;
     virtual void OnEvent(int event, void* data, void* context) = 0;
+    // Comes before anybody's OnEvent, so that whoever is told of a change finds it in all views. Only views do
+    // something here: they take it in, and change nothing else.
+    virtual void TakeIn(int /*event*/, void* /*data*/, void* /*context*/) {}
 };
 
 // Translates the data of an event for one listener.
@@ -61,8 +71,6 @@ public:
     // Without a record, the first one of that listener is removed.
     virtual void RemoveListener(iListener* listener, void* record = nullptr) = 0;
     virtual void Notify(int event, void* data, void* context = nullptr) = 0;
-    // Whoever is added meanwhile hears nothing until the outermost notification has ended.
-    virtual bool IsNotifying() const { return false; }
 };
 
 } // namespace qor_ns::SCL

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/attempts.h"
 #include "platform/core/event.h"
 
 #include <algorithm>
@@ -10,17 +11,21 @@
 
 namespace qor_ns::SCL {
 
-// An event source with the given interface: it tells its listeners in the order in which they were added.
+// An event source with the given interface: first all views take an event in, and then the listeners are told, in the
+// order in which they were added.
 //
 // A listener may add and remove listeners, notify again, and delete the source. Who is added during a notification
-// hears nothing until the outermost one has ended; who is removed hears nothing more.
+// hears nothing until the outermost one has ended; who is removed hears nothing more. Also after one has thrown the
+// others are told; then the first exception goes on to the caller.
 template <class Interface> class tEvent : public Interface {
 public:
     tEvent() = default;
     // Nobody listens to a copy yet.
     tEvent(const tEvent& other) : Interface(other) {}
     tEvent& operator=(const tEvent&) { return *this; }
-    ~tEvent() override
+    ~tEvent() override { DropListeners(); }
+
+    void DropListeners()
     {
         if (!m_records)
             return;
@@ -56,18 +61,41 @@ public:
 
     void Notify(int event, void* data, void* context = nullptr) override
     {
-        if (!HasListeners())
-            return;
-        const Bracket bracket(m_records);
-        const Records& records = *m_records; // kept by the bracket when a listener deletes this source
-        for (std::size_t i = 0; i < records.active; ++i) {
-            const Record& record = *records.all[i];
-            if (record.listener)
-                record.listener->OnEvent(event, record.updater ? record.updater->Update(data) : data, context);
-        }
+        UpdateViews(event, data, context);
+        Tell(event, data, context);
     }
 
-    bool IsNotifying() const override { return m_records && m_records->depth > 0; }
+    // The two halves of a notification, for a source that has several changes to tell, or passes on what it hears.
+    void UpdateViews(int event, void* data, void* context = nullptr)
+    {
+        if (!m_records)
+            return;
+        for (const auto& record : m_records->all)
+            if (record->listener)
+                record->listener->TakeIn(event, record->DataFor(data), context);
+    }
+    void Tell(int event, void* data, void* context = nullptr)
+    {
+        TellWhatHolds(data, context, [event] { return event; });
+    }
+    // Whoever was told before may have undone it: asks for each listener what the event is by now, 0 for none.
+    template <class EventNow> void TellWhatHolds(void* data, void* context, EventNow eventNow)
+    {
+        if (!HasListeners())
+            return;
+        cAttempts attempts;
+        {
+            const Bracket bracket(m_records);
+            const Records& records = *m_records; // kept by the bracket when a listener deletes this source
+            for (std::size_t i = 0; i < records.active; ++i)
+                attempts.Try([&, &record = *records.all[i]] {
+                    const int event = record.listener ? eventNow() : 0;
+                    if (event && record.listener)
+                        record.listener->OnEvent(event, record.DataFor(data), context);
+                });
+        }
+        attempts.Finish();
+    }
 
 protected:
     bool HasListeners() const { return m_records && !m_records->all.empty(); }
@@ -77,6 +105,8 @@ private:
         iListener* listener; // null once it is removed
         iHandleUpdater* updater;
         void* hint = nullptr;
+
+        void* DataFor(void* data) const { return updater ? updater->Update(data) : data; }
     };
 
     struct Records {

@@ -6,7 +6,7 @@ using namespace qor_ns::SDBAIF;
 namespace SYSDB::External {
 
 cDBContainer::cDBContainer(Object* object, const DBUID* id)
-    : m_id(id), m_root(object ? object->GetDatabase() : nullptr), m_isRoot(object && object == m_root.get())
+    : m_place(object), m_id(id), m_root(object ? object->GetDatabase() : nullptr), m_isRoot(object && object == m_root.get())
 {
     m_object.SetHandle(object);
 }
@@ -63,12 +63,6 @@ bool cDBContainer::RemoveHandle(void* object)
     return true;
 }
 
-void cDBContainer::Clear()
-{
-    for (cHandle next; GetNextHandle(next);) // an object may stay, if its deletion has led to this call
-        RemoveHandle(next.GetHandle());
-}
-
 void cDBContainer::AddListener(SCL::iListener* listener, const SCL::iEventMask* mask, SCL::iHandleUpdater* updater)
 {
     if (SCL::iEvent* const changes = m_root && !IsConnected() ? m_root->ChangesOf(m_id) : nullptr)
@@ -76,19 +70,20 @@ void cDBContainer::AddListener(SCL::iListener* listener, const SCL::iEventMask* 
     tEvent::AddListener(listener, mask, updater);
 }
 
-bool cDBContainer::IsNotifying() const
+bool cDBContainer::Holds(int event, void* object, const void* parent)
 {
-    const SCL::iEvent* const changes = m_root ? m_root->ChangesOf(m_id) : nullptr;
-    return tEvent::IsNotifying() || (changes && changes->IsNotifying());
+    return (!parent || parent == m_place) && FindHandle(object) == (event != ElementRemoved);
+}
+
+void cDBContainer::TakeIn(int event, void* object, void* parent)
+{
+    if (Holds(event, object, parent))
+        UpdateViews(event, object);
 }
 
 void cDBContainer::OnEvent(int event, void* object, void* parent)
 {
-    const bool concernsOther = parent && parent != m_object.GetHandle();
-    // Whoever heard of it before may have undone it.
-    const bool isPast = FindHandle(object) == (event == ElementRemoved);
-    if (!concernsOther && !isPast)
-        Notify(event, object);
+    TellWhatHolds(object, nullptr, [&] { return Holds(event, object, parent) ? event : 0; });
 }
 
 bool cDBContainer::IsLessThan(void* a, void* b) const

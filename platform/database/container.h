@@ -6,7 +6,7 @@
 namespace SYSDB::External {
 
 // The live list of the objects of a type under the design's root, or of the children of one object in a relation. It
-// answers from the database, and watches it once somebody listens.
+// answers from the database, and follows it once somebody listens.
 class cDBContainer : public qor_ns::SCL::tRefCounted<qor_ns::SCL::iRefCounted>,
                      public qor_ns::SCL::tEvent<qor_ns::SCL::iContainer>,
                      public qor_ns::SCL::tListener<qor_ns::SCL::iListener>,
@@ -28,7 +28,6 @@ public:
     // Into and out of the relation. A type's objects are made by the database; removing one deletes it.
     bool AddHandle(void* object) override;
     bool RemoveHandle(void* object) override;
-    void Clear() override;
 
     iContainer* GetParent() const override { return nullptr; }
     void SetParent(iContainer*) override {}
@@ -38,14 +37,17 @@ public:
 
     void AddListener(qor_ns::SCL::iListener* listener, const qor_ns::SCL::iEventMask* mask = nullptr,
                      qor_ns::SCL::iHandleUpdater* updater = nullptr) override;
-    bool IsNotifying() const override;
+    void TakeIn(int event, void* object, void* parent) override;
     void OnEvent(int event, void* object, void* parent) override;
 
 private:
+    // Whether the event concerns this list, and hasn't been undone since.
+    bool Holds(int event, void* object, const void* parent);
     bool IsLessThan(void* a, void* b) const override;
     bool Show(qor_ns::SCL::iHandle& handle, Object* object) const;
 
     cHandle m_object;
+    const void* m_place; // of the object: its children are told to have left when it has gone
     const qor_ns::SDBAIF::DBUID* m_id;
     qor_ns::SCL::cSharedPtr<qor_ns::SDBAIF::iDatabase> m_root;
     bool m_isRoot;

@@ -7,7 +7,6 @@ namespace SYSDB::External {
 
 namespace {
 
-// The objects of which a property is true.
 class TrueProperty : public SCL::tRefCounted<SCL::iRefCounted>, public SCL::iFilter {
 public:
     explicit TrueProperty(const DBUID* property) : m_property(property) {}
@@ -21,13 +20,36 @@ private:
     const DBUID* m_property;
 };
 
+// The objects of a type that are marked by a property. They come and go by being marked.
+class Marked : public SCL::cCollection {
+public:
+    Marked(SCL::cCollection* all, const DBUID* property) : m_all(all), m_property(property)
+    {
+        SetParent(all);
+        SetFilter(new TrueProperty(property));
+    }
+    ~Marked() override { SetParent(nullptr); }
+
+    bool AddHandle(void* object) override { return Mark(object, true); }
+    bool RemoveHandle(void* object) override { return Mark(object, false); }
+
+private:
+    bool Mark(void* object, bool value)
+    {
+        return m_all->FindHandle(object) && static_cast<iDBObject*>(object)->SetProp(m_property, value) > 0;
+    }
+
+    const SCL::cSharedPtr<SCL::cCollection> m_all;
+    const DBUID* const m_property;
+};
+
 } // namespace
 
 cDatabase::~cDatabase() = default;
 
 void cDatabase::Attach(iDatabase* root, iIDSet* /*ids*/)
 {
-    m_filtered.clear();
+    m_marked.clear();
     m_root = root;
 }
 
@@ -84,24 +106,22 @@ bool cDatabase::GetGeomStackup(const char* name, cGeomStackup& stackup, bool cre
 
 SCL::cCollection* cDatabase::GetSelector(const DBUID* type)
 {
-    return Filtered(type, GetSelectionPropId(type));
+    return MarkedBy(GetSelectionPropId(type), type);
 }
 
 SCL::cCollection* cDatabase::GetHighlighter(const DBUID* type)
 {
-    return Filtered(type, GetHighlightPropId(type));
+    return MarkedBy(GetHighlightPropId(type), type);
 }
 
-SCL::cCollection* cDatabase::Filtered(const DBUID* type, const DBUID* property)
+SCL::cCollection* cDatabase::MarkedBy(const DBUID* property, const DBUID* type)
 {
     if (!property)
         return nullptr;
-    auto& collection = m_filtered[property->id];
-    if (!collection) {
-        collection = CreateSelector(type);
-        if (collection)
-            collection->SetFilter(new TrueProperty(property));
-    }
+    auto& collection = m_marked[property->id];
+    if (!collection)
+        if (SCL::cCollection* all = CreateSelector(type))
+            collection = new Marked(all, property);
     return collection.get();
 }
 

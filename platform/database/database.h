@@ -49,7 +49,8 @@ public:
     virtual void Clear();
     bool GetGeomStackup(const char* name, cGeomStackup& stackup, bool create);
 
-    // The selected and the highlighted objects of a type, as live collections.
+    // The selected and the highlighted objects of a type, as live collections. Adding an object there selects it, and
+    // removing it or clearing the collection deselects.
     qor_ns::SCL::cCollection* GetSelector(const DBUID* type);
     qor_ns::SCL::cCollection* GetHighlighter(const DBUID* type);
 
@@ -69,10 +70,10 @@ protected:
     virtual qor_ns::SCL::cCollection* CreateSelector(const DBUID* /*type*/) { return nullptr; }
 
 private:
-    qor_ns::SCL::cCollection* Filtered(const DBUID* type, const DBUID* property);
+    qor_ns::SCL::cCollection* MarkedBy(const DBUID* property, const DBUID* type);
 
     qor_ns::SCL::cSharedPtr<qor_ns::SDBAIF::iDatabase> m_root;
-    std::map<int, qor_ns::SCL::cSharedPtr<qor_ns::SCL::cCollection>> m_filtered; // by property
+    std::map<int, qor_ns::SCL::cSharedPtr<qor_ns::SCL::cCollection>> m_marked; // by property
 };
 
 } // namespace SYSDB::External

@@ -7,6 +7,7 @@
 #include "platform/database/schema_id.h"
 
 #include <cstdint>
+#include <functional>
 
 namespace qor_ns::SDBAIF {
 
@@ -143,6 +144,8 @@ struct RelationFacts {
     const DBUID* firstEnd = nullptr;
     // Called when a child has changed its parent, in whatever way; a side without a parent is null.
     void (*moved)(iDBObject* child, iDBObject* from, iDBObject* to) = nullptr;
+    // What the children are called depends on their parent's name.
+    bool naming = false;
 };
 
 // A set of geometry layers, numbered from 0.
@@ -183,11 +186,16 @@ public:
 
     // What happens to the objects of a type, or to the children in a relation, as the events of a container: the data
     // is the object. The context is the parent that it came to or left; for a type, and after a change of the object,
-    // null. A listener may change anything. Null for an id without a number.
+    // null. Null for an id without a number.
     virtual SCL::iEvent* ChangesOf(const DBUID* id) = 0;
+    // Runs an operation that makes several changes. Listeners, who may change anything, hear of them only afterwards.
+    template <class Do> void AsOne(Do operation) { Operate(std::ref(operation)); }
 
     // Null when there is none of the name and none is to be made.
     virtual iGeomStackup* GetGeomStackup(const char* name, bool create) = 0;
+
+private:
+    virtual void Operate(const std::function<void()>& operation) = 0;
 };
 
 // A new, empty design database. The caller holds the first reference.

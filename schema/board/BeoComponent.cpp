@@ -66,21 +66,32 @@ std::map<SYS_String, Convertor> PlacedOutlines(const DVQ_BeoCell& cell, const DV
     return placed;
 }
 
-// Without a cell, the old groups stay.
-void ReplaceGroups(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_Database& database)
+// The group of a layer stays the same object. Without a cell, all groups stay.
+void UpdateGroups(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_Database& database)
 {
     DVQ_BeoCell cell;
     if (!component.GetBeoCell(&cell))
         return;
+    const std::map<SYS_String, Convertor> placed = PlacedOutlines(cell, component, database);
+    std::map<SYS_String, DVQ_CompGeometryGroup> groups;
     // The walk starts over after each deletion, so it also meets groups that a listener has made meanwhile. It steps
     // past one whose own deletion has led here.
     for (DVQ_CompGeometryGroup old; component.GetNextCompGeometryGroup(&old);)
-        old.GetHandle()->Delete();
-    for (const auto& [name, shapes] : PlacedOutlines(cell, component, database)) {
-        DVQ_CompGeometryGroup group;
-        group.Create(&database);
-        group.SetName(name);
-        IncludeOrDelete(component, SchemaIds::DBUID_BeoComponent_CompGeometryGroup, group);
+        if (!placed.contains(old.GetName()) ||
+            groups.try_emplace(old.GetName(), old).first->second.GetHandle() != old.GetHandle())
+            old.GetHandle()->Delete();
+    bool isBehindNew = false; // the groups stand in the order of their names
+    for (const auto& [name, shapes] : placed) {
+        DVQ_CompGeometryGroup& group = groups[name];
+        if (!group.IsValid()) {
+            group.Create(&database);
+            group.SetName(name);
+            isBehindNew = true;
+        }
+        if (isBehindNew) {
+            component.ExcludeCompGeometryGroup(group);
+            IncludeOrDelete(component, SchemaIds::DBUID_BeoComponent_CompGeometryGroup, group);
+        }
         group.SetGeometry(shapes.get(), layer, nullptr);
     }
 }
@@ -90,7 +101,7 @@ void BuildOutlineAndGroups(DVQ_BeoComponent& component, SDB_Database& database)
     SDBAIF::iGeomLayer* const layer =
         database.GetGeomLayer(database.GetPhysicalLayerNumber(component.GetLayerNumber()));
     GatherOutline(component, layer, database);
-    ReplaceGroups(component, layer, database);
+    UpdateGroups(component, layer, database);
 }
 
 void PutIntoLayer(DVQ_BeoComponent& component, int exchangeLayer, SDB_Database& database)

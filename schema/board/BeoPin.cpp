@@ -45,12 +45,17 @@ void DVQ_BeoPin::UpdatePinName()
 
 bool DVQ_BeoPin::SetPinType(const EPinType& type)
 {
-    if (DVQ_BeoNet net; GetBeoNet(&net)) {
+    DVQ_BeoNet net;
+    if (!GetBeoNet(&net))
+        return SDB_BeoPin::SetPinType(type);
+    bool isSet = false;
+    GetHandle()->GetDatabase()->AsOne([&] {
         const EPinType old = GetPinType();
         net.SetPinsCountByType(old, net.GetPinsCountByType(old) - 1);
         net.SetPinsCountByType(type, net.GetPinsCountByType(type) + 1);
-    }
-    return SDB_BeoPin::SetPinType(type);
+        isSet = SDB_BeoPin::SetPinType(type);
+    });
+    return isSet;
 }
 
 bool DVQ_BeoPin::SetPinChainedType(const EBeePinChainedType& type)

@@ -41,7 +41,8 @@ void Declare(qor_ns::SDBAIF::iDatabase& database)
                                       .firstEnd = relation.form == ChildFacts::Form::SecondEnd ? relation.farEnd
                                                   : relation.link                              ? relation.id
                                                                                                : nullptr,
-                                      .moved = relation.moved});
+                                      .moved = relation.moved,
+                                      .naming = relation.isNaming});
         for (const char* name : {"Selected", "Highlighted", "SdvqClientId"})
             if (const PropertyFacts* property = type->Property(name); property && !property->hasItem)
                 database.DeclareNotStored(property->id);

@@ -38,9 +38,12 @@ SYS_String StoredName(const iDBObject& object)
 
 iDBObject* Link(const Links& links, iDBObject& object, iDBObject& other)
 {
-    iDBObject* const link = object.GetDatabase()->Create(&links.type);
-    object.Include(&links.near, link);
-    other.Include(&links.far, link);
+    iDBObject* link = nullptr;
+    object.GetDatabase()->AsOne([&] {
+        link = object.GetDatabase()->Create(&links.type);
+        object.Include(&links.near, link);
+        other.Include(&links.far, link);
+    });
     return link;
 }
 
@@ -154,12 +157,15 @@ void Handle::SetInherited(int value, const DBUID* id)
     SetFlag(DBUID_Inherited, value, id);
 }
 
+// An inherited lock stays: the next load would lock again, and take back what has been edited meanwhile.
 void Handle::SetLocked(int value, const DBUID* id)
 {
-    if (!IsValid() || IsLocked(id) == (value != 0))
+    if (!IsValid() || IsLocked(id) == (value != 0) || (!value && IsInherited(id)))
         return;
     SetInherited(0, id);
     SetFlag(DBUID_Locked, value, id);
+    SetModified(1, id);
+    SetModified(1);
 }
 
 bool Handle::AddAttachment(const DBUID* key, SCL::iObject* attachment)

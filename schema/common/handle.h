@@ -62,7 +62,7 @@ public:
     void SetModified(int value, const DBUID* id = nullptr);
     void SetChanged(int value, const DBUID* id = nullptr);
     void SetInherited(int value, const DBUID* id = nullptr);
-    // What becomes locked or unlocked isn't inherited any more.
+    // What becomes locked or unlocked is modified, and not inherited any more. An inherited lock can't be taken off.
     void SetLocked(int value, const DBUID* id = nullptr);
 
     // The object's own shape and those of the children that belong to it.

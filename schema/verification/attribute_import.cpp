@@ -67,10 +67,10 @@ iDBObject* FindStackedLayer(const iDatabase& database, const SYS_String& name)
     return nullptr;
 }
 
-bool Bears(const iDBObject& object, const SYS_String& name)
+bool Bears(iDBObject& object, const SYS_String& name)
 {
-    const SYS_String own = StoredName(object);
-    return own == name || (object.GetTypeID()->id == SDB_BeoLayer::Facts.id->id && own.ends_with("." + name));
+    DVQ_BeoLayer layer;
+    return StoredName(object) == name || (layer.Reach(&object) && layer.GetShortName() == name);
 }
 
 // Null for the empty name. Among several of the name, the UID chooses. One that is made takes it, unless it is a layer.
@@ -102,6 +102,7 @@ void ImportNets(iDatabase& database, const cHandle& object, OptionsItem& list)
     electricalNet.SetHandle(object.GetHandle());
     if (!electricalNet.IsValid())
         return;
+
     std::set<SYS_String> listed;
     ForEachItem(list, [&](const SYS_String& name, OptionsItem&) { listed.insert(name); });
 
@@ -137,10 +138,10 @@ void Refer(const DVQ_GoAttribute& attribute, iDBObject* object)
         former->Exclude(references, attribute.GetHandle());
 }
 
-// The object that the attribute's value names. Where only a UID could choose, and none is given, what the attribute
-// refers to stays.
-iDBObject* FindOrCreate(iDatabase& database, const TypeFacts& type, const DVQ_GoAttribute& attribute,
-                        std::optional<std::int64_t> uid = std::nullopt)
+// The object that the attribute's value names. Among several of the name, only a UID moves the attribute away from the
+// one that it refers to.
+iDBObject* ObjectNamedBy(const DVQ_GoAttribute& attribute, iDatabase& database, const TypeFacts& type,
+                         std::optional<std::int64_t> uid = std::nullopt)
 {
     const SYS_String name = attribute.GetValue();
     cHandle present;
@@ -148,6 +149,27 @@ iDBObject* FindOrCreate(iDatabase& database, const TypeFacts& type, const DVQ_Go
         Bears(*present.GetHandle(), name))
         return present.GetHandle();
     return FindOrCreate(database, type, name, uid);
+}
+
+void ImportValue(DVQ_GoAttribute& attribute, iDatabase& database, const Handle& category, const SYS_String& name,
+                 OptionsItem& item)
+{
+    const SYS_String value = item.GetStringAttribute("value");
+    const bool isNew = attribute.GetValue() != value;
+    attribute.SetValue(value);
+
+    // An item's own type counts only for a name that isn't declared, and makes no reference.
+    const std::optional<int> declared = DeclaredKind(category, name);
+    const int ownKind = item.ViewAttribute("type") == "ElectricalNet" ? ElectricalNetKind : 0;
+    const TypeFacts* const type = TypeOfKind(declared.value_or(ownKind));
+    cHandle object;
+    if (type)
+        object.SetHandle(ObjectNamedBy(attribute, database, *type, UIDOf(item)));
+    const bool refers = declared && object.IsValid();
+    if (refers || isNew)
+        Refer(attribute, refers ? object.GetHandle() : nullptr);
+    if (OptionsItem* nets = type == &SDB_ElecNet::Facts ? item.GetChild("Nets") : nullptr)
+        ImportNets(database, object, *nets);
 }
 
 } // namespace
@@ -159,35 +181,20 @@ void ImportAttributes(const Handle& owner, const Handle& category, const char* t
     iDatabase& database = *owner.GetHandle()->GetDatabase();
 
     const bool isRead = ForEachItem(text, [&](const SYS_String& name, OptionsItem& item) {
-        const SYS_String value = item.GetStringAttribute("value");
-        if (take && take(name, value))
+        if (take && take(name, item.GetStringAttribute("value")))
             return;
         DVQ_GoAttribute attribute = FindAttribute(owner, name);
         if (!attribute.IsValid())
             attribute = AddAttribute(owner, name);
-        const bool isNew = attribute.GetValue() != value;
-        attribute.SetValue(value);
-
-        const std::optional<int> declared = DeclaredKind(category, name);
-        const int ownKind = item.ViewAttribute("type") == "ElectricalNet" ? ElectricalNetKind : 0;
-        const TypeFacts* const type = TypeOfKind(declared.value_or(ownKind));
-        cHandle object;
-        if (type)
-            object.SetHandle(FindOrCreate(database, *type, attribute, UIDOf(item)));
-        if (declared && object.IsValid())
-            Refer(attribute, object.GetHandle());
-        else if (isNew)
-            Refer(attribute, nullptr);
-        if (OptionsItem* nets = type == &SDB_ElecNet::Facts ? item.GetChild("Nets") : nullptr)
-            ImportNets(database, object, *nets);
+        ImportValue(attribute, database, category, name, item);
     });
     if (!isRead)
         return;
 
-    // Those of earlier texts, too.
+    // Also those of earlier texts, which the category may have declared since.
     for (DVQ_GoAttribute& attribute : ChildrenOf<DVQ_GoAttribute>(owner, *AttributeRelation(owner)))
         if (const TypeFacts* type = TypeOfKind(DeclaredKind(category, attribute.GetName()).value_or(0)))
-            Refer(attribute, FindOrCreate(database, *type, attribute));
+            Refer(attribute, ObjectNamedBy(attribute, database, *type));
 }
 
 } // namespace sdb

@@ -34,6 +34,12 @@ TEST(Schema, HasTheTotalsThatItsReadmeStates)
     EXPECT_TRUE(text(SCHEMA "/README.md").ends_with(totals.str())) << totals.str();
 }
 
+TEST(Schema, SaysOfEachTypeWhatItIs)
+{
+    for (const Type& type : design().types)
+        EXPECT_TRUE(type.comment.ends_with('.')) << type.place;
+}
+
 TEST(Records, StandInTheOrderOfTheTypes)
 {
     std::string keys;

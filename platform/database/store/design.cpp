@@ -11,7 +11,18 @@ SCL::cSharedPtr<iDatabase> CreateDatabase()
     return SCL::cSharedPtr<iDatabase>(new Design);
 }
 
-Design::~Design() = default;
+// Attachments and whoever disconnects may still look at the objects, and at each other.
+Design::~Design()
+{
+    for (const auto& population : m_populations)
+        if (population)
+            population->Events().DropListeners();
+    for (const auto& changes : m_changes)
+        if (changes)
+            changes->DropListeners();
+    while (!m_attachments.empty())
+        m_attachments.extract(m_attachments.begin());
+}
 
 unsigned Design::Release(const void*)
 {
@@ -53,7 +64,8 @@ iDBObject* Design::Create(const DBUID* type)
     if (!Schema::Of(type).isType)
         return nullptr;
     Object* const object = PopulationOf(type->id).Create();
-    Tell(type->id, SCL::iContainer::ElementAdded, object);
+    if (IsWatched(type->id))
+        AsOne([&] { Tell(type->id, SCL::iContainer::ElementAdded, object); });
     return object;
 }
 
@@ -64,35 +76,6 @@ void Design::NoteChildType(int relation, int type)
     int& noted = m_childTypes[relation];
     if (noted != type)
         noted = noted ? Mixed : type;
-}
-
-void Design::Send(Object& object, const SCL::iEventMask* mask, int event)
-{
-    if (m_notifying || event == ObjectDeleted)
-        object.Type().Events().Notify(event, static_cast<iDBObject*>(&object), const_cast<SCL::iEventMask*>(mask));
-}
-
-void Design::Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, iDBObject* parent)
-{
-    if (object && IsWatched(id))
-        m_changes[id]->Notify(event, object, parent);
-}
-
-void Design::TellOfChange(iDBObject* changed)
-{
-    Object* const object = Object::From(changed);
-    if (!object || object->Is(Object::Leaving))
-        return;
-    std::vector<int> watched; // first all, since a listener may change the object
-    const int type = object->Type().Type();
-    if (IsWatched(type))
-        watched.push_back(type);
-    object->Fields().ForEach([&](const Field& field) {
-        if (field.key.InRole() == Role::Parent && IsWatched(field.key.Id()))
-            watched.push_back(field.key.Id());
-    });
-    for (const int id : watched)
-        Tell(id, SCL::iContainer::ElementChanged, object);
 }
 
 iDBObject* Design::GetByUID(const DBUID* type, std::int64_t uid) const
@@ -124,39 +107,6 @@ void Design::DeclareNotStored(const DBUID* property)
 {
     if (property && Schema::Knows(property->id))
         Schema::DeclareNotStored(property->id);
-}
-
-SCL::iEvent* Design::EventsOf(const DBUID* type)
-{
-    return Schema::Of(type).isType ? &PopulationOf(type->id).Events() : nullptr;
-}
-
-bool Design::EnableNotifications(bool enable, bool notifyAll)
-{
-    const bool before = std::exchange(m_notifying, enable);
-    if (notifyAll)
-        NotifyAll();
-    return before;
-}
-
-void Design::NotifyAll()
-{
-    for (std::size_t type = 0; type < m_populations.size(); ++type)
-        if (m_populations[type])
-            m_populations[type]->Events().Notify(AnythingChanged, nullptr);
-}
-
-SCL::iEvent* Design::ChangesOf(const DBUID* id)
-{
-    if (!id || !Schema::Knows(id->id))
-        return nullptr;
-    const std::size_t storedAs = std::size_t(Schema::Of(id->id).storedAs);
-    if (m_changes.size() <= storedAs)
-        m_changes.resize(storedAs + 1);
-    auto& changes = m_changes[storedAs];
-    if (!changes)
-        changes = std::make_unique<SCL::tEvent<SCL::iEvent>>();
-    return changes.get();
 }
 
 iGeomStackup* Design::GetGeomStackup(const char* name, bool create)

@@ -28,12 +28,24 @@ public:
     // Deletes the object with the children and links that go with it.
     void DeleteWithFollowers(Object& object);
 
+    // Every change goes into all views at once. The listeners hear of it as soon as no operation is under way any more,
+    // so they find the design whole, and what they throw or change interrupts nothing.
+    template <class Do> void AsOne(Do operation)
+    {
+        {
+            const Bracket bracket(m_operations);
+            operation();
+        }
+        if (!m_untold.empty() && !m_operations)
+            TellListeners();
+    }
     void Send(Object& object, const SCL::iEventMask* mask, int event);
     bool IsWatched() const { return !m_changes.empty(); }
-    // Tells those who watch the type or relation. Without an object nothing happens.
+    // For operations: tell those who watch the type or relation. Without an object nothing happens.
     void Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, iDBObject* parent = nullptr);
-    // Tells those who watch the object's type or a relation in which it is a child, unless it has been deleted.
-    void TellOfChange(iDBObject* object);
+    // The same for those who watch the object's type or a relation in which it is a child.
+    void TellOfChange(Object* object);
+    void TellOfValue(Object& object, int property);
 
     Attachments& GetAttachments() { return m_attachments; }
 
@@ -71,8 +83,32 @@ public:
     iDBObject* GetByName(const DBUID* type, const char* name) const override;
 
 private:
+    using Source = SCL::tEvent<SCL::iEvent>;
+
+    // What listeners are still to be told.
+    struct News {
+        Source* source;
+        int event;
+        iDBObject* object;
+        void* context;
+        std::shared_ptr<SCL::iEventMask> mask; // kept for them, where the context is one
+    };
+
+    class Bracket {
+    public:
+        explicit Bracket(int& depth) : m_depth(depth) { ++m_depth; }
+        Bracket(const Bracket&) = delete;
+        ~Bracket() { --m_depth; }
+
+    private:
+        int& m_depth;
+    };
+
+    void Operate(const std::function<void()>& operation) override { AsOne(std::cref(operation)); }
     Population& PopulationOf(int type);
     bool IsWatched(int id) const { return std::size_t(id) < m_changes.size() && m_changes[id]; }
+    void TellListeners();
+    void CallListeners(const News& news);
     void Remove(Object& object);
 
     Blocks m_blocks;
@@ -82,7 +118,9 @@ private:
     ChildNames m_childNames;
     Stackups m_stackups{*this};
     Attachments m_attachments;
-    std::vector<std::unique_ptr<SCL::tEvent<SCL::iEvent>>> m_changes; // by type or relation id; null until asked for
+    std::vector<std::unique_ptr<Source>> m_changes; // by type or relation id; null until asked for
+    std::vector<News> m_untold;
+    int m_operations = 0; // under way, one within the other
     bool m_notifying = true;
     unsigned m_references = 0;
 };

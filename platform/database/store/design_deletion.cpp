@@ -1,21 +1,29 @@
+#include "platform/core/attempts.h"
 #include "platform/database/store/design.h"
 #include "platform/database/store/relation.h"
 
 namespace qor_ns::SDBAIF {
 
+// What listeners create meanwhile stays.
 void Design::Clear()
 {
-    // A listener may create objects of further types.
-    for (std::size_t type = 0; type < m_populations.size(); ++type) {
-        const Population* const population = m_populations[type].get();
-        Object* object = population ? population->First() : nullptr;
-        while (object) {
+    const SCL::cSharedPtr<iDatabase> kept(this);
+    std::vector<std::pair<const Population*, Population::Birth>> present;
+    for (const auto& population : m_populations)
+        if (population)
+            present.emplace_back(population.get(), population->LatestBirth());
+
+    SCL::cAttempts attempts;
+    for (const auto& [population, latest] : present) {
+        Object* object = population->First();
+        while (object && Population::BirthOf(*object) <= latest) {
             const bool leaving = object->Is(Object::Leaving); // its deletion has led to this call
             if (!leaving)
-                DeleteWithFollowers(*object);
+                attempts.Try([&] { DeleteWithFollowers(*object); });
             object = leaving ? population->Next(*object) : population->First();
         }
     }
+    attempts.Finish();
 }
 
 namespace {
@@ -44,27 +52,37 @@ template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
 } // namespace
 
 // Everybody hears of all that goes while it is still whole. A listener may change anything meanwhile, except that what
-// is leaving takes part in no new relation, and is deleted only here.
+// is leaving takes part in no new relation, and is deleted only here. If one throws, all goes nevertheless: the others
+// have been told.
 void Design::DeleteWithFollowers(Object& object)
 {
+    const SCL::cSharedPtr<iDatabase> kept(this);
+    SCL::cAttempts attempts;
     std::vector<Object*> leaving;
     const auto leave = [&](Object& next) {
         if (next.Is(Object::Leaving))
             return;
         next.Mark(Object::Leaving, true);
+        next.MarkDeleted();
         leaving.push_back(&next);
     };
     leave(object);
     for (std::size_t i = 0; i < leaving.size(); ++i) {
-        Send(*leaving[i], nullptr, ObjectDeleted);
+        attempts.Try([&] { Send(*leaving[i], nullptr, ObjectDeleted); });
         ForEachFollower(*leaving[i], leave);
     }
-    for (; !leaving.empty(); leaving.pop_back())
-        Remove(*leaving.back());
+    attempts.Try([&] {
+        AsOne([&] {
+            for (; !leaving.empty(); leaving.pop_back())
+                Remove(*leaving.back());
+        });
+    });
+    attempts.Finish();
 }
 
 void Design::Remove(Object& object)
 {
+    object.RemoveAttachments();
     std::vector<int> asParent, asChild;
     object.Fields().ForEach([&](const Field& field) {
         if (field.key.InRole() == Role::Children)
@@ -88,7 +106,6 @@ void Design::Remove(Object& object)
     population.Numbers().Release(object);
     population.UIDs().Remove(object);
     object.LeaveLayer();
-    object.RemoveAttachments();
     object.ReleaseFields();
     population.Remove(object);
     Tell(population.Type(), SCL::iContainer::ElementRemoved, &object);

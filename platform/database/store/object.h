@@ -108,8 +108,12 @@ public:
 
     // The property Name; empty where the type has none.
     std::string_view Name() const;
-    // Marks the id and the whole object as modified and changed.
+    // Marks the id and the whole object as changed, and as modified if the host has changed them.
     void MarkChanged(int id);
+    // After a write that would change nothing: what a client sends over the host's is the client's from then on.
+    void MarkSame(int id);
+    // An object that is being deleted is modified if the host deletes it.
+    void MarkDeleted();
     // Forgets where the shape lies, but keeps it.
     void LeaveLayer();
     void RemoveAttachments();
@@ -176,6 +180,9 @@ private:
     const Field* FieldFor(const DBUID* property, int index, Kind kind, bool& added);
     // After a value has been written to the field.
     int Written(int id, const Field& field);
+    void MarkChanged(const Field& flags);
+    void LeaveToClient(const Field& flags);
+    std::uint32_t FlagsAt(const Field& field) const;
     void SetFlags(const Field& field, std::uint32_t flags, bool value);
     const Field* FlagsOf(int id);
 

@@ -7,7 +7,10 @@ int Object::Include(const DBUID* id, iDBObject* child, std::int64_t position)
 {
     Relation relation(id);
     Object* const object = From(child);
-    return relation.IsKnown() && object && &object->In() == &In() ? relation.Include(*this, *object, position) : -1;
+    int answer = -1;
+    if (relation.IsKnown() && object && &object->In() == &In())
+        In().AsOne([&] { answer = relation.Include(*this, *object, position); });
+    return answer;
 }
 
 int Object::Exclude(const DBUID* id, iDBObject* child, std::int64_t position)
@@ -16,7 +19,10 @@ int Object::Exclude(const DBUID* id, iDBObject* child, std::int64_t position)
     if (!relation.IsKnown())
         return -1;
     Object* const object = child ? From(child) : relation.ChildAt(*this, position);
-    return object ? relation.Exclude(*this, *object) : 0;
+    int answer = 0;
+    if (object)
+        In().AsOne([&] { answer = relation.Exclude(*this, *object); });
+    return answer;
 }
 
 int Object::IsIncluded(const DBUID* id, const iDBObject* child) const

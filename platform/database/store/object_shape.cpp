@@ -29,8 +29,10 @@ bool Object::SetShape(iInputGeomIter* shape, iGeomLayer* layer, const DBUID* key
 
     const std::uint32_t layerIndex = bytes.empty() || !geomLayer ? 0 : geomLayer->Index();
     const int keyId = bytes.empty() || !key ? -1 : key->id;
-    if (Bytes::At(stored->bytes) == bytes && stored->layer == layerIndex && (bytes.empty() || stored->key == keyId))
+    if (Bytes::At(stored->bytes) == bytes && stored->layer == layerIndex && (bytes.empty() || stored->key == keyId)) {
+        MarkSame(GeometryID);
         return true;
+    }
 
     LeaveLayer();
     Bytes::Store(In().GetBlocks(), stored->bytes, bytes);
@@ -40,7 +42,8 @@ bool Object::SetShape(iInputGeomIter* shape, iGeomLayer* layer, const DBUID* key
     if (layerIndex && ShapeExtents(bytes, box.left, box.bottom, box.right, box.top))
         geomLayer->Shapes(keyId).Insert(box, Number());
     MarkChanged(GeometryID);
-    In().TellOfChange(this);
+    if (In().IsWatched())
+        In().AsOne([&] { In().TellOfChange(this); });
     return true;
 }
 

@@ -1,3 +1,4 @@
+#include "platform/database/author.h"
 #include "platform/database/store/design.h"
 #include "platform/database/store/text.h"
 
@@ -10,7 +11,6 @@ constexpr std::uint32_t BitOf(int flag)
 {
     return 1u << (flag - LockedID);
 }
-constexpr std::uint32_t ChangedAndModified = BitOf(ChangedID) | BitOf(ModifiedID);
 
 bool IsFlag(const DBUID* flag)
 {
@@ -60,20 +60,20 @@ template <class Stored> int Object::Write(const DBUID* property, int index, Kind
     if (!field)
         return -1;
     char* const place = Body() + field->offset;
-    if (!added && !std::memcmp(place, &value, sizeof value))
+    if (!added && !std::memcmp(place, &value, sizeof value)) {
+        MarkSame(property->id);
         return 0;
+    }
     std::memcpy(place, &value, sizeof value);
     return Written(property->id, *field);
 }
 
 int Object::Written(int id, const Field& field)
 {
-    if (!Schema::Of(id).notStored) {
-        SetFlags(field, ChangedAndModified, true);
-        m_state |= ChangedAndModified * FirstFlag;
-    }
+    if (!Schema::Of(id).notStored)
+        MarkChanged(field);
     if (In().IsWatched())
-        In().TellOfChange(this);
+        In().AsOne([&] { In().TellOfValue(*this, id); });
     return 1;
 }
 
@@ -134,8 +134,12 @@ int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
     if (!field)
         return -1;
     StoredText& text = *reinterpret_cast<StoredText*>(Body() + field->offset);
-    if (text.Get() == value)
-        return added ? Written(property->id, *field) : 0;
+    if (text.Get() == value) {
+        if (added)
+            return Written(property->id, *field);
+        MarkSame(property->id);
+        return 0;
+    }
 
     Design& design = In();
     const bool isName = index == 0 && Schema::Of(Type().Type()).nameProperty == property->id;
@@ -153,6 +157,11 @@ int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
 }
 
 // Two properties' flags share a byte.
+std::uint32_t Object::FlagsAt(const Field& field) const
+{
+    return std::uint8_t(Body()[field.flags / 2]) >> (field.flags % 2 * 4) & 0xF;
+}
+
 void Object::SetFlags(const Field& field, std::uint32_t flags, bool value)
 {
     char& byte = Body()[field.flags / 2];
@@ -172,8 +181,42 @@ void Object::MarkChanged(int id)
     if (Is(Leaving))
         return;
     if (const Field* flags = FlagsOf(id))
-        SetFlags(*flags, ChangedAndModified, true);
-    m_state |= ChangedAndModified * FirstFlag;
+        MarkChanged(*flags);
+}
+
+void Object::MarkSame(int id)
+{
+    if (m_state & BitOf(ModifiedID) * FirstFlag && Authorship::Present() == Author::Client)
+        if (const Field* flags = Fields().FindFlags(Schema::FlaggedAs(id)))
+            LeaveToClient(*flags);
+}
+
+void Object::MarkDeleted()
+{
+    Mark(State(BitOf(ModifiedID) * FirstFlag), Authorship::Present() == Author::Host);
+}
+
+void Object::MarkChanged(const Field& flags)
+{
+    const Author author = Authorship::Present();
+    const std::uint32_t marks = BitOf(ChangedID) | (author == Author::Host ? BitOf(ModifiedID) : 0);
+    SetFlags(flags, marks, true);
+    m_state |= marks * FirstFlag;
+    if (author == Author::Client)
+        LeaveToClient(flags);
+}
+
+// A lock stays the host's, whatever value it holds.
+void Object::LeaveToClient(const Field& flags)
+{
+    const std::uint32_t former = FlagsAt(flags);
+    if (!(former & BitOf(ModifiedID)) || former & BitOf(LockedID))
+        return;
+    SetFlags(flags, BitOf(ModifiedID), false);
+    bool isModified = false;
+    Fields().ForEach(
+        [&](const Field& field) { isModified |= field.flags != Field::NoFlags && FlagsAt(field) & BitOf(ModifiedID); });
+    Mark(State(BitOf(ModifiedID) * FirstFlag), isModified);
 }
 
 int Object::GetFlag(const DBUID* flag, int index, bool& value) const
@@ -185,7 +228,7 @@ int Object::GetFlag(const DBUID* flag, int index, bool& value) const
         return 1;
     }
     const Field* const field = Fields().FindFlags(Schema::FlaggedAs(std::uint16_t(index)));
-    value = field && std::uint8_t(Body()[field->flags / 2]) & BitOf(flag->id) << (field->flags % 2 * 4);
+    value = field && FlagsAt(*field) & BitOf(flag->id);
     return 1;
 }
 

@@ -159,6 +159,11 @@ Object* Population::Previous(const Object& object) const
     }
 }
 
+Population::Birth Population::LatestBirth() const
+{
+    return m_last ? BirthOf(*m_last->At(m_last->created - 1)) : Birth();
+}
+
 std::int64_t Population::NextUID()
 {
     while (m_uids.Find(m_nextUID))

@@ -61,6 +61,11 @@ public:
     Object* Next(const Object& object) const;
     Object* Previous(const Object& object) const;
 
+    // That of an object is greater than those of all that were created before it.
+    using Birth = std::pair<std::uint32_t, Space::Number>;
+    static Birth BirthOf(const Object& object) { return {ObjectHome::Of(object).order, object.Number()}; }
+    Birth LatestBirth() const;
+
     SCL::tEvent<SCL::iEvent>& Events() { return m_events; }
     Index<ByName>& Names() { return m_names; }
     NameNumbers& Numbers() { return m_numbers; }

@@ -122,8 +122,10 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
         return -1;
 
     const ParentLink* const present = LinkTo(child, m_facts.shared ? &parent : nullptr);
-    if (present && present->parent == parent.Number() && (position < 0 || present->place == position))
+    if (present && present->parent == parent.Number() && (position < 0 || present->place == position)) {
+        child.MarkSame(m_facts.storedAs);
         return 0;
+    }
     if (IsTooFar(parent, position) || WouldCircle(parent, child))
         return -1;
     Object* const oldParent = present ? Object::At(present->parent) : nullptr;
@@ -147,18 +149,17 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
     design.NoteChildType(m_facts.storedAs, child.Type().Type());
     design.GetChildNames().Enter(*this, parent, child);
 
-    // Whoever listens may change anything, so they hear of it only now.
     if (m_facts.moved && occupant)
         m_facts.moved(occupant, &parent, nullptr);
     if (m_facts.moved)
         m_facts.moved(&child, oldParent, &parent);
-    if (!design.IsWatched())
-        return 1;
-    design.Tell(m_facts.storedAs, SCL::iContainer::ElementRemoved, oldParent ? &child : nullptr, oldParent);
-    design.Tell(m_facts.storedAs, SCL::iContainer::ElementRemoved, occupant, &parent);
-    design.Tell(m_facts.storedAs, SCL::iContainer::ElementAdded, &child, &parent);
-    TellOfChange(design, &parent, &child);
-    TellOfChange(design, oldParent, occupant);
+    if (design.IsWatched()) {
+        design.Tell(m_facts.storedAs, SCL::iContainer::ElementRemoved, oldParent ? &child : nullptr, oldParent);
+        design.Tell(m_facts.storedAs, SCL::iContainer::ElementRemoved, occupant, &parent);
+        design.Tell(m_facts.storedAs, SCL::iContainer::ElementAdded, &child, &parent);
+        for (Object* changed : {&child, &parent, occupant, oldParent})
+            design.TellOfChange(changed);
+    }
     return 1;
 }
 
@@ -172,7 +173,8 @@ int Relation::Exclude(Object& parent, Object& child)
         m_facts.moved(&child, &parent, nullptr);
     if (design.IsWatched()) {
         design.Tell(m_facts.storedAs, SCL::iContainer::ElementRemoved, &child, &parent);
-        TellOfChange(design, &parent, &child);
+        design.TellOfChange(&child);
+        design.TellOfChange(&parent);
     }
     return 1;
 }
@@ -188,14 +190,6 @@ void Relation::TakeOut(Object& parent, Object& child)
     if (!m_facts.positioned && children.IsSparse())
         CloseUp(parent, children, children.End());
     MarkChanged(parent, child);
-}
-
-// Either may be missing, or deleted by now.
-void Relation::TellOfChange(Design& design, Object* parent, Object* child) const
-{
-    design.TellOfChange(child);
-    if (m_facts.flaggedAs)
-        design.TellOfChange(parent);
 }
 
 void Relation::CloseUp(Object& parent, Children children, std::uint32_t count) const

@@ -24,6 +24,7 @@ public:
     // Of several joined relations, all but the first one's record see only parents of their own type.
     bool Reaches(const Object& parent) const { return !m_facts.joined || m_facts.parentType == parent.Type().Type(); }
 
+    // For operations of the design, which tell its listeners afterwards.
     int Include(Object& parent, Object& child, std::int64_t position);
     int Exclude(Object& parent, Object& child);
 
@@ -64,7 +65,6 @@ private:
     const Object* NextBelow(const Object& top, const Object* object) const;
     bool WouldCircle(const Object& parent, const Object& child) const;
     void MarkChanged(Object& parent, Object& child) const;
-    void TellOfChange(Design& design, Object* parent, Object* child) const;
     void CloseUp(Object& parent, Children children, std::uint32_t count) const;
 
     const SchemaFacts& m_facts;

@@ -85,7 +85,8 @@ void Schema::DeclareRelation(int relation, const RelationFacts& declared)
                             .parentType = idOf(declared.parentType),
                             .storedAs = joinedWith ? joinedWith : relation,
                             .flaggedAs = idOf(declared.firstEnd),
-                            .moved = declared.moved};
+                            .moved = declared.moved,
+                            .naming = declared.naming};
     const std::lock_guard lock(mutex);
     if (static_cast<const RelationForm&>(s_facts[relation]) == form)
         return;

@@ -23,6 +23,7 @@ struct RelationForm {
     int storedAs;  // the id under which objects hold it
     int flaggedAs; // of a link's end: the id that marks both ends
     decltype(RelationFacts::moved) moved;
+    bool naming;
 
     bool operator==(const RelationForm&) const = default;
 };

@@ -161,16 +161,16 @@ private:
     void ReadIndexed(const Entry& entry, iStorageItem& child)
     {
         const Origin origin(child);
+        const bool isRefused = m_object.IsLocked(entry.id);
         m_object.SetInherited(origin.level != 0, entry.id);
-        if (!m_object.IsLocked(entry.id)) {
-            for (const int index : {0, 1})
-                if (const iStorageItem* value = child.GetChild(index ? "1" : "0"))
-                    m_object.SetValue(*entry.property, *ReadValue(*value, "value", *entry.property), index);
-            m_object.SetModified(origin.level == 0, entry.id);
-        }
+        for (const int index : {0, 1})
+            if (const iStorageItem* value = isRefused ? nullptr : child.GetChild(index ? "1" : "0"))
+                m_object.SetValue(*entry.property, *ReadValue(*value, "value", *entry.property), index);
         Log(entry, child.GetStringAttribute("value"), origin);
         if (origin.isFinal)
             m_object.SetLocked(1, entry.id);
+        if (!isRefused)
+            m_object.SetModified(origin.level == 0, entry.id);
     }
 
     void ReadShape(const Entry& entry, iStorageItem& child)

@@ -56,6 +56,8 @@ SYS_String EnumerationText(const PropertyFacts& property, int number)
         return property.names[number];
     if (property.range && property.range->Holds(number))
         return std::to_string(number);
+    if (number == int(property.initial) && !property.isEmptyZero)
+        return {}; // which sets nothing
     return property.names[property.range ? property.range->lowest : 0];
 }
 

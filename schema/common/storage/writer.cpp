@@ -133,12 +133,20 @@ private:
                (m_handle.IsModified(entry.id) && (!isJoined || m_item.GetChild(entry.item.data())));
     }
 
+    // A single relation has only the child that its getter answers.
+    iDBObject* FirstParent(const Entry& entry) const
+    {
+        iDBObject* const parent = m_object ? m_object->GetParent(entry.id) : nullptr;
+        const bool isSingle = entry.relation && entry.relation->form == ChildFacts::Form::Single;
+        return parent && isSingle && parent->GetChild(entry.id, 0) != m_object ? nullptr : parent;
+    }
+
     // The first parent stands in the item itself, any further ones in its child items.
     void WriteParents(const Entry& entry)
     {
         if (entry.parent->isItemReadOnly || !IsDue(entry))
             return;
-        iDBObject* const first = m_object ? m_object->GetParent(entry.id) : nullptr;
+        iDBObject* const first = FirstParent(entry);
         const StorageTable* const table = !first               ? nullptr
                                           : entry.parent->type ? &StorageTable::Of(*entry.parent->type)
                                                                : &StorageTable::Of(*first);

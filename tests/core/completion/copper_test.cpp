@@ -232,21 +232,19 @@ TEST(CopperAreas, LeaveTheirNetToAHostThatRenamesIt)
 
 TEST(CopperAreas, AreNotSavedButTheirNetIsKnownAfterALoad)
 {
-    for (const bool modifiedOnly : {false, true}) {
-        SCL::cStorageTree tree;
-        Board saved;
-        saved.Net("UnconCondShps");
-        saved.Shape(nullptr, 1, {0, 10}).SetName("S");
-        saved.Build();
-        saved.Build();
-        saved.Save(tree.GetRoot(), modifiedOnly);
+    SCL::cStorageTree tree;
+    Board saved;
+    saved.Net("UnconCondShps");
+    saved.Shape(nullptr, 1, {0, 10}).SetName("S");
+    saved.Build();
+    saved.Build();
+    saved.Save(tree.GetRoot(), false);
 
-        Board loaded;
-        loaded.Load(tree.GetRoot());
-        EXPECT_EQ(0, DVQ_Area::GetCount(&loaded));
-        EXPECT_EQ("UnconCondShps_1 L1 0-10", loaded.Build());
-        EXPECT_EQ(2, DVQ_BeoNet::GetCount(&loaded));
-    }
+    Board loaded;
+    loaded.Load(tree.GetRoot());
+    EXPECT_EQ(0, DVQ_Area::GetCount(&loaded));
+    EXPECT_EQ("UnconCondShps_1 L1 0-10", loaded.Build());
+    EXPECT_EQ(2, DVQ_BeoNet::GetCount(&loaded));
 }
 
 TEST(CopperAreas, AreNotMadeOfWhatAListenerDeletesMeanwhile)

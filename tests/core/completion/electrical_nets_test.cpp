@@ -45,3 +45,31 @@ TEST_F(Completion, BuildsElectricalNetsAndPairsFromTheConstraints)
         EXPECT_EQ((Texts{"P", "N"}), found);
     }
 }
+
+TEST_F(Completion, LeavesTheNetsOfAPairAtTheirPositions)
+{
+    const struct {
+        Texts held, constrained, expected;
+    } cases[] = {{{"P", "N"}, {"N", "P"}, {"P", "N"}},
+                 {{"P", "N"}, {"New", "N"}, {"New", "N"}},
+                 {{"P", "N"}, {"New", "P", "N"}, {"P", "N", "New"}},
+                 {{"Old"}, {"P", "N"}, {"P", "N"}}};
+    for (const auto& [held, constrained, expected] : cases) {
+        design.Clear();
+        auto pair = Make<DVQ_ElecNetDiffPair>("USB");
+        for (const std::string& name : held) {
+            auto net = Make<DVQ_ElecNet>(name.c_str());
+            pair.IncludeNet(net, std::uint64_t(&name - held.data()));
+        }
+        auto constraint = Make<DVQ_CsoDiffPair>("USB");
+        for (const std::string& name : constrained) {
+            auto net = Make<DVQ_CsoElecNet>(name.c_str());
+            constraint.IncludeCsoElecNet(net);
+        }
+        design.OnEndLoad();
+        Texts found;
+        for (DVQ_ElecNet net; pair.GetChildNet(&net, found.size());)
+            found.push_back(net.GetName());
+        EXPECT_EQ(expected, found);
+    }
+}

@@ -1,5 +1,7 @@
+#include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
+#include "schema/common/any_handle.h"
 #include "tests/schema/client.h"
 
 #include <functional>
@@ -330,6 +332,24 @@ TEST(ExchangeIntake, GoesOnWithItsObjectAfterAListenerHasThrown)
                  std::runtime_error);
     EXPECT_EQ(0, Name("moved")(design));
     EXPECT_EQ("moved", design.Get<SDB_BeoPin>(1).GetShortName());
+}
+
+TEST(ExchangeIntake, ModifiesNothingButWhatListenersDo)
+{
+    using namespace client;
+    Design design;
+    Once listener(design, DVQ_BeoPin::Facts, [&] { design.Get<DVQ_BeoNet>(1).SetVoltage(5); });
+    design.Receive({Uid<DVQ_BeoNet>(1), {Name("CLK")}});
+    const auto position = std::int16_t(DVQ_BeoPin::Facts.Property("Position")->code);
+    design.Receive({Uid<DVQ_BeoPin>(1),
+                    {Name("1"), Parent(Uid<DVQ_BeoNet>(1)), Parent(Uid<DVQ_BeoComponent>(1)),
+                     Calling(&DVQ_InputInterface::OnSetAttributePoint, position, DVQ_Point(10, 20))}});
+    design.OnEndLoad();
+    for (const sdb::TypeFacts* type : sdb::AllTypes)
+        for (sdb::AnyHandle object(*type, nullptr); object.GetNext(&design);)
+            EXPECT_EQ(type == &DVQ_BeoNet::Facts && object.GetName() == "CLK", object.IsModified())
+                << object.GetLogString();
+    EXPECT_TRUE(design.Get<DVQ_BeoNet>(1).IsModified(&SchemaIds::DBUID_BeoNet_Voltage));
 }
 
 TEST(ExchangeIntake, KnowsTheOwnedTypes)

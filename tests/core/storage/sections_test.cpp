@@ -184,6 +184,9 @@ private:
         iDBObject* const other = At(parentType, place);
         if (!other || parent.type == sdb::TypeNamed("AttributeName")) // that one follows from the name
             return;
+        const bool isSingle = parent.type && RelationOf(parentType, parent).form == ChildFacts::Form::Single;
+        if (isSingle && other->GetCount(parent.relation)) // only the first one comes back
+            return;
         if (parent.link)
             sdb::Link({*parent.relation, *RelationOf(type, parent).farEnd, *parent.link->id}, object, *other);
         else if (!parent.type || !RelationOf(parentType, parent).joinedWith || place == 0)

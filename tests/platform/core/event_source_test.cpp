@@ -136,14 +136,43 @@ TEST_F(EventSource, SurvivesAListenerThatDeletesItselfAndAnother)
     EXPECT_EQ("a2b2", Raise(2));
 }
 
-TEST_F(EventSource, GoesOnAfterAListenerHasThrown)
+TEST_F(EventSource, TellsTheOthersAlsoWhenAListenerThrows)
 {
-    Connect({&a, &b});
-    a.then = [&] { throw 1; };
-    EXPECT_THROW(Raise(1), int);
-    EXPECT_FALSE(source->IsNotifying());
-    source->AddListener(&c);
-    EXPECT_EQ("a2b2c2", Raise(2));
+    Connect({&a, &b, &c});
+    a.then = [] { throw 'a'; };
+    b.then = [] { throw 'b'; };
+    try {
+        Raise(1);
+        ADD_FAILURE();
+    } catch (char first) {
+        EXPECT_EQ('a', first);
+    }
+    EXPECT_EQ("a1b1c1", log);
+    source->AddListener(&a);
+    EXPECT_EQ("a2b2c2a2", Raise(2));
+}
+
+// Whoever is told of an event finds it in all views, also in those on views.
+TEST_F(EventSource, LetsAllViewsTakeAnEventInFirst)
+{
+    struct View : Source, tListener<iListener> {
+        void TakeIn(int event, void* data, void* context) override
+        {
+            taken = event;
+            UpdateViews(event, data, context);
+        }
+        void OnEvent(int event, void* data, void* context) override { Tell(event, data, context); }
+        int taken = 0;
+    } first, second, above;
+    for (View* view : {&first, &second})
+        source->AddListener(view);
+    second.AddListener(&above);
+    for (iEvent* each : std::initializer_list<iEvent*>{source.get(), &first, &above})
+        each->AddListener(&a);
+    int told = 0;
+    a.then = [&] { told += first.taken && second.taken && above.taken; };
+    Raise(1);
+    EXPECT_EQ(3, told);
 }
 
 TEST_F(EventSource, NeitherItsCopyNorThatOfAListenerIsConnected)

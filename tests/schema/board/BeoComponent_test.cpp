@@ -186,6 +186,21 @@ TEST_F(ComponentGeometry, HasAGroupForEachNameOfALayer)
     EXPECT_EQ(std::pair(1, 4), Counts(design));
 }
 
+TEST_F(ComponentGeometry, KeepsTheGroupOfALayer)
+{
+    design.Receive({{2, 2007}, {Parent(cell), LineOn(NamedA, {2, 0}, {2, 1})}});
+    Component().UpdateGeometry(&design);
+    DVQ_CompGeometryGroup ofA, ofB;
+    ASSERT_TRUE(ofA.GetByName(&design, "A") && ofB.GetByName(&design, "B"));
+
+    design.OnDeleteObject({2, 2007});
+    Component().SetPosition({0, 100});
+    Component().UpdateGeometry(&design);
+    EXPECT_FALSE(ofA.IsValid());
+    EXPECT_TRUE(ofB.IsValid());
+    EXPECT_EQ(Groups{"'B' 1: 10,100 20,105"}, GroupsOf(Component()));
+}
+
 TEST_F(ComponentGeometry, StaysWhereThereIsNothingToBuildItFrom)
 {
     design.Receive({component, {Long(LayerNumber, Bottom)}});
@@ -282,6 +297,9 @@ TEST_F(ComponentGeometry, LeavesNoOrphanWhenAListenerDeletesTheComponent)
         DVQ_CompPlacementOutline old;
         Component().GetCompPlacementOutline(&old);
         old.Delete();
+        DVQ_CompGeometryGroup group;
+        Component().GetNextCompGeometryGroup(&group);
+        group.Delete();
 
         SCL::iEvent* const changes = design.GetObject()->ChangesOf(type);
         changes->AddListener(this);
@@ -294,6 +312,9 @@ TEST_F(ComponentGeometry, LeavesNoOrphanWhenAListenerDeletesTheComponent)
 
 TEST_F(ComponentGeometry, MayBeUpdatedByWhoeverHearsThatAGroupGoes)
 {
+    DVQ_CompGeometryGroup old;
+    old.Create(&design);
+    Component().IncludeCompGeometryGroup(old);
     design.AddListener(this, &SchemaIds::DBUID_CompGeometryGroup);
     onNextEvent = [&] { Component().UpdateGeometry(&design); };
     Component().UpdateGeometry(&design);

@@ -131,9 +131,19 @@ TEST_F(Handles, TakeWhatIsLockedForTheirOwn)
     pin.SetLocked(1, name);
     EXPECT_TRUE(pin.IsLocked(name));
     EXPECT_FALSE(pin.IsInherited(name));
+    EXPECT_TRUE(pin.IsModified(name) && pin.IsModified());
+
     pin.SetInherited(1, name);
     pin.SetLocked(1, name);
     EXPECT_TRUE(pin.IsInherited(name));
+    pin.SetLocked(0, name);
+    EXPECT_TRUE(pin.IsLocked(name)) << "an inherited lock stays";
+
+    pin.SetInherited(0, name);
+    pin.SetModified(0, name);
+    pin.SetLocked(0, name);
+    EXPECT_FALSE(pin.IsLocked(name));
+    EXPECT_TRUE(pin.IsModified(name));
     EXPECT_FALSE(pin.IsLocked());
 }
 

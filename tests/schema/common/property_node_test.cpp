@@ -325,6 +325,9 @@ TEST_F(PropertyNodes, RefuseToWriteWhatIsLocked)
     EXPECT_EQ(0, rank->SetValue(object, 3.0, 1));
     EXPECT_EQ(1.0, rule.GetRank());
     rank->SetLocked(object, 0);
+    EXPECT_EQ(1, rank->IsLocked(object));
+    rule.SetInherited(0, &id);
+    rank->SetLocked(object, 0);
     EXPECT_EQ(1, rank->SetValue(object, 3.0, 1));
     EXPECT_EQ(1.0, rule.GetRank()) << "was only to be validated";
     EXPECT_EQ(1, rank->SetValue(object, 3.0));

@@ -145,14 +145,17 @@ TYPED_TEST(FindingTexts, ChooseAmongObjectsOfOneNameByTheirUID)
 {
     for (const int id : {1, 2, 3})
         this->design->Receive({Uid<DVQ_BeoComponent>(id), {Name(id == 3 ? "R1" : "T")}});
-    for (const int id : {1, 2})
-        this->template Make<DVQ_BeoLayer>(id == 1 ? "A.Top" : "B.Top").SetUID(id);
+    for (const int id : {1, 2}) {
+        auto layer = this->template Make<DVQ_BeoLayer>(id == 1 ? "A.Top" : "B.Top");
+        layer.SetUID(id);
+        this->template Make<DVQ_Stackup>(id == 1 ? "A" : "B").IncludeBeoLayer(layer);
+    }
     const struct {
         const char* text;
         std::int64_t component;
         std::int64_t layer;
     } steps[] = {
-        {"<Part value='T'/><Layer value='Top'/>", 1, -1},
+        {"<Part value='T'/><Layer value='Top'/>", 1, 1},
         {"<Part value='T' uid='2'/><Layer value='Top' uid='2'/>", 2, 2},
         {"<Part value='T'/><Layer value='Top'/>", 2, 2},
         {"<Gap value='0.1'/>", 2, 2},

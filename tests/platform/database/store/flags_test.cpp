@@ -1,3 +1,4 @@
+#include "platform/database/author.h"
 #include "tests/platform/database/design.h"
 
 #include <set>
@@ -95,6 +96,42 @@ TEST_F(Flags, TellWhatChanged)
     ExpectNoChange(object);
     object->Delete();
     ExpectChange(child, partPin);
+}
+
+TEST_F(Flags, TellWhatTheHostHasModified)
+{
+    const DBUID number = Number("Part\nNumber");
+    iDBObject *const object = AddPart(), *const child = AddPin();
+    const auto modified = [&] {
+        return std::vector{IsSet(object, DBUID_Modified, number.id), IsSet(object, DBUID_Modified, partName.id),
+                           IsSet(child, DBUID_Modified, partPin.id), IsSet(object, DBUID_Modified, WholeObject),
+                           IsSet(child, DBUID_Modified, WholeObject)};
+    };
+    const auto write = [&](Author author, int value) {
+        const Authorship authorship(author);
+        object->SetProp(&number, value);
+        object->SetProp(&partName, "U1");
+        object->Include(&partPin, child);
+    };
+    using Set = std::vector<bool>;
+    write(Author::Client, 1);
+    EXPECT_EQ((Set{false, false, false, false, false}), modified());
+    EXPECT_TRUE(IsSet(object, DBUID_Changed, number.id) && IsSet(object, DBUID_Changed, WholeObject));
+
+    write(Author::Host, 2); // what is the same doesn't become the host's
+    EXPECT_EQ((Set{true, false, false, true, false}), modified());
+    object->SetProp(&partName, "U2");
+    object->Exclude(&partPin, child);
+    write(Author::Document, 3);
+    EXPECT_EQ((Set{true, true, true, true, true}), modified());
+
+    // A client takes over also what is the same, but no lock.
+    object->SetFlag(&DBUID_Locked, number.id, true);
+    write(Author::Client, 4);
+    EXPECT_EQ((Set{true, false, false, true, false}), modified());
+    object->SetFlag(&DBUID_Locked, number.id, false);
+    write(Author::Client, 4);
+    EXPECT_EQ((Set{false, false, false, false, false}), modified());
 }
 
 TEST_F(Flags, OfALinkStandInBothEndsUnderTheFirstOnesRelation)

@@ -110,7 +110,7 @@ TEST_F(StorageLoader, SavesOfWhatWasModifiedOnlyThatWithTheUIDAndTheLocks)
     EXPECT_TRUE(net.IsChanged());
     EXPECT_TRUE(tree.GetRoot()->GetChild("BeoFromTo"));
     tree.Clear();
-    EXPECT_EQ((Lines{"PhysicalNet/N/Name final", "PhysicalNet/N/-UID=7", "PhysicalNet/N/AssumedType final",
+    EXPECT_EQ((Lines{"PhysicalNet/N/Name=N final", "PhysicalNet/N/-UID=7", "PhysicalNet/N/AssumedType final",
                      "PhysicalNet/N/Voltage=1.5"}),
               SaveModified());
     EXPECT_FALSE(net.IsChanged());

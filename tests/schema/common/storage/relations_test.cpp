@@ -7,6 +7,9 @@
 #include "schema/board/BeoPin.h"
 #include "schema/general/GoAttribute.h"
 #include "schema/general/ObjectListNode.h"
+#include "schema/models/CompPinDevice.h"
+#include "schema/models/CompPinDeviceDriver.h"
+#include "schema/models/CompPinDeviceReceiver.h"
 #include "tests/schema/documents.h"
 
 using namespace documents;
@@ -54,6 +57,21 @@ TEST_F(StoredParents, ThatWereRemovedAreWrittenEmptyByBothKindsOfSave)
     const Lines removed = {"PhysicalNet/N/BeoNetClass=", "GoAttribute/A/Parent="};
     EXPECT_EQ(removed, SaveModified("/(BeoNetClass|Parent)$"));
     EXPECT_EQ(removed, SaveAll("/(BeoNetClass|Parent)$"));
+}
+
+TEST_F(StoredParents, OfASingleRelationHaveOnlyTheChildThatTheyAnswer)
+{
+    auto device = Make<DVQ_CompPinDevice>("D");
+    auto receiver = Make<DVQ_CompPinDeviceReceiver>("R");
+    auto driver = Make<DVQ_CompPinDeviceDriver>("D"); // comes first in storage
+    device.SetImpl(receiver);
+    device.SetImpl(driver);
+    for (const bool modifiedOnly : {false, true}) {
+        tree.Clear();
+        design->Save(tree.GetRoot(), modifiedOnly);
+        Reload();
+        EXPECT_EQ(DVQ_CompPinDeviceReceiver().GetType(), Get<DVQ_CompPinDevice>("D").GetImplType());
+    }
 }
 
 TEST_F(StoredParents, WithoutANameKeepTheirChildren)

@@ -77,6 +77,7 @@ TEST_F(StoredValues, ThatHaveNoTextAreWrittenAsOnesThatHave)
     const Case cases[] = {
         {"BeoPin", "PinType", "Other", 12},
         {"BeoPin", "PinType", "Other", -1},
+        {"BeoComponent", "AssignModelBy", "", -1}, // never set
         {"BeoCell", "MountRestrictions", "MountRestrictionTop", 1025},
         {"BeoCell", "MountRestrictions", "MountRestrictionTop", -1},
         {"BeoLayer", "Thickness", "1.23457", DVQ_DMeasure(1.2345678)},
@@ -94,6 +95,7 @@ TEST_F(StoredValues, AreReadFromAnyText)
         {"BeoPin", "PinType", "receiver", 0},
         {"BeoPin", "PinType", "-1", 0},
         {"BeoPin", "PinType", "", 2}, // as it was
+        {"BeoComponent", "AssignModelBy", "", 2},
         {"FeoBus", "LineType", "", 0},
         {"BeoCell", "MountRestrictions", "1025", 1},
         {"BeoCell", "MountRestrictions", "Upright", 1},

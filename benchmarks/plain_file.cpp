@@ -61,8 +61,7 @@ void PlainFileBoard::Save(const std::filesystem::path& path, const std::filesyst
         Value(item, "BeoNet") = pin.net->name.c_str();
     });
     WriteSection(Item(root, "GoAttribute"), attributes, [&](pugi::xml_node item, const Attribute& attribute) {
-        if (&attribute != attributes.objects.front().get())
-            item.attribute("name") = (attribute.name + '\n' + std::to_string(attribute.uid)).c_str();
+        item.attribute("name") = (attribute.name + "\nBeoComponent\n" + attribute.owner->name).c_str();
         Value(item, "Value") = attribute.value.c_str();
         Value(item, "Parent") = attribute.owner->name.c_str();
     });

@@ -47,8 +47,8 @@ ItemFinder::Section& ItemFinder::SectionOf(const TypeFacts& type)
     for (iDBObject* object = m_database->GetChild(type.id, 0); object; object = object->GetNextPeer(type.id)) {
         if (const SYS_String read = LastItemRead(*object); !m_isLastEdition && !read.empty())
             SetItemRead(*object, read);
-        const iStorageItem* const item = Item(type, LastItem(*object));
-        if (item && !HaveSameUID(*item, *object))
+        iStorageItem* const item = Item(type, LastItem(*object));
+        if (item && UIDIn(*item) != SavedUID(*object))
             SetItemRead(*object, ""); // the tree is of another design
         if (const SYS_String name = LastItem(*object); !name.empty())
             section.objects.PutUnlessBorne(name, *object);
@@ -100,9 +100,25 @@ iDBObject* ItemFinder::Find(const TypeFacts& type, iStorageItem& item)
     const StorageTable& table = StorageTable::Of(type);
     iDBObject* const known = Known(type, item.GetName());
     if (known || !table.owners.empty())
-        return known;
+        return known ? known : FindParameter(table, item);
     iDBObject* const bearer = m_database->GetByName(type.id, NameIn(table, item).c_str());
     return bearer && LastItem(*bearer).empty() ? bearer : nullptr;
+}
+
+// The text of a rule knows its parameters by another name.
+iDBObject* ItemFinder::FindParameter(const StorageTable& table, iStorageItem& item)
+{
+    const PropertyFacts* const name = table.type.Property("ParamName");
+    const iStorageItem* const told = name ? item.GetChild(name->name) : nullptr;
+    const auto rule = told ? OwnerIn(table, item) : std::nullopt;
+    const iDBObject* const owner = rule ? Find(*rule) : nullptr;
+    const DBUID* const relation = owner ? table.OwnerOfType(rule->type)->id : nullptr;
+    iDBObject* object = owner ? owner->GetChild(relation, 0) : nullptr;
+    for (SYS_String text; object; object = object->GetNextPeer(relation))
+        if (object->GetProp(name->id, text) && text == told->GetStringAttribute("value") &&
+            !Item(table.type, LastItem(*object)))
+            break;
+    return object;
 }
 
 std::optional<ItemFinder::Reference> ItemFinder::OwnerIn(const StorageTable& table, iStorageItem& item)

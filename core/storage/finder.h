@@ -74,6 +74,7 @@ private:
     bool HasDeletions(const TypeFacts& type);
     iDBObject* Resolve(const Reference& reference, bool make);
     static Reference ReferenceTo(const ItemPath& path, int level);
+    iDBObject* FindParameter(const StorageTable& table, iStorageItem& item);
     iDBObject* FindByPath(const Reference& reference);
     iDBObject* Make(const TypeFacts& type, const SYS_String& name);
 

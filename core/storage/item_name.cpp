@@ -55,10 +55,10 @@ SYS_String NameIn(const StorageTable& table, iStorageItem& item)
     return name.empty() ? std::string(ItemPath(table, item.ViewName()).name) : name;
 }
 
-bool HaveSameUID(const iStorageItem& item, const iDBObject& object)
+std::optional<std::int64_t> UIDIn(iStorageItem& item)
 {
-    const iStorageItem* const child = const_cast<iStorageItem&>(item).GetChild("-UID");
-    return (child ? ReadUID(*child) : std::nullopt) == SavedUID(object);
+    const iStorageItem* const child = item.GetChild("-UID");
+    return child ? ReadUID(*child) : std::nullopt;
 }
 
 void DeclareItemName(iDatabase& database)

@@ -20,8 +20,7 @@ struct ItemPath {
 
 // The name that an item gives its object.
 SYS_String NameIn(const StorageTable& table, iStorageItem& item);
-// Whether both have the same UID, or none.
-bool HaveSameUID(const iStorageItem& item, const iDBObject& object);
+std::optional<std::int64_t> UIDIn(iStorageItem& item);
 
 void DeclareItemName(qor_ns::SDBAIF::iDatabase& database);
 // The item that an object was last read from or saved to, or would be saved to. Empty for one that isn't saved.

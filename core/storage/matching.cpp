@@ -7,7 +7,7 @@
 
 #include <algorithm>
 #include <map>
-#include <span>
+#include <unordered_map>
 
 using namespace qor_ns;
 
@@ -15,135 +15,109 @@ namespace sdb {
 
 namespace {
 
-// An item or an object.
-struct Bearer {
-    std::size_t path;
-    iStorageItem* item;
-    iDBObject* object; // of an item: the one that it has
-};
-
 class Matching {
 public:
-    // By the name, or by a property that stands for it.
-    Matching(const StorageTable& table, const PropertyFacts& name, ItemFinder& finder)
-        : m_table(table), m_name(name), m_finder(finder)
-    {
-    }
+    Matching(const StorageTable& table, ItemFinder& finder) : m_table(table), m_finder(finder) {}
 
     void Gather(iStorageItem& section, const std::vector<iDBObject*>& objects)
     {
         iStorageItem* item;
-        for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);)
-            m_bearers.push_back({PathIn(*item), item, m_finder.Known(m_table.type, item->GetName())});
+        for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);) {
+            Namesakes& namesakes = m_paths[PathIn(*item)];
+            if (!m_finder.Known(m_table.type, item->GetName()))
+                namesakes.items.push_back(item);
+        }
         for (iDBObject* object : objects)
-            m_bearers.push_back({PathOf(*object), nullptr, object});
-        std::ranges::stable_sort(m_bearers, {}, &Bearer::path);
+            if (const auto path = m_paths.find(PathOf(*object)); path != m_paths.end())
+                path->second.objects.push_back(object);
     }
 
     void ByPath()
     {
-        for (auto first = m_bearers.begin(), last = first; first != m_bearers.end(); first = last) {
-            last = std::find_if(first, m_bearers.end(), [&](const Bearer& it) { return it.path != first->path; });
-            const auto firstObject = std::find_if(first, last, [](const Bearer& it) { return !it.item; });
-            if (first->path && first != firstObject && firstObject != last)
-                Match({first, firstObject}, {firstObject, last});
+        for (auto& [path, namesakes] : m_paths) {
+            if (namesakes.items.size() + namesakes.objects.size() > 2) {
+                MatchBy(namesakes, [&](iStorageItem* item, iDBObject* object) {
+                    const auto uid = item ? UIDIn(*item) : SavedUID(*object);
+                    return uid ? std::to_string(*uid) : "";
+                });
+                MatchBy(namesakes, [&](iStorageItem* item, iDBObject* object) { return SentValues(item, object); });
+            }
+            MatchBy(namesakes, [](iStorageItem*, iDBObject*) { return "any"; });
         }
     }
 
-    // The UID takes no object from a path that an item tells.
     void ByUID()
     {
-        for (Bearer& bearer : m_bearers) {
-            if (!bearer.item || bearer.object || IsDeleted(*bearer.item))
-                continue;
-            const auto uid = UIDOf(bearer);
-            iDBObject* const object = uid ? m_finder.FindFree(m_table.type, *uid) : nullptr;
-            if (!object)
-                continue;
-            const auto namesake = std::ranges::lower_bound(m_bearers, PathOf(*object), {}, &Bearer::path);
-            if (namesake == m_bearers.end() || namesake->path != PathOf(*object) || !namesake->item)
-                Match(bearer, *object);
-        }
+        for (const auto& [path, namesakes] : m_paths)
+            for (iStorageItem* item : namesakes.items) {
+                const auto uid = IsDeleted(*item) ? std::nullopt : UIDIn(*item);
+                iDBObject* const object = uid ? m_finder.FindFree(m_table.type, *uid) : nullptr;
+                if (object && !m_paths.contains(PathOf(*object)))
+                    m_finder.Assign(m_table.type, *object, item->GetName());
+            }
     }
 
 private:
-    using Key = std::optional<std::string>;
+    // What has no partner yet, of one path.
+    struct Namesakes {
+        std::vector<iStorageItem*> items;
+        std::vector<iDBObject*> objects;
+    };
 
-    // 0 without a name.
     static std::size_t Path(std::string_view name, const void* owner)
     {
-        return name.empty()
-                   ? 0
-                   : std::hash<std::string_view>()(name) + 0x9E3779B97F4A7C15 * std::hash<const void*>()(owner);
+        return std::hash<std::string_view>()(name) + 0x9E3779B97F4A7C15 * std::hash<const void*>()(owner);
     }
     std::size_t PathIn(iStorageItem& item) const
     {
         const auto owner = m_finder.OwnerIn(m_table, item);
         const iDBObject* const object = owner ? m_finder.Find(*owner) : nullptr;
-        return Path(NameToldBy(item), owner && !object ? static_cast<const void*>(this) : object);
+        return Path(NameIn(m_table, item), owner && !object ? static_cast<const void*>(this) : object);
     }
     std::size_t PathOf(iDBObject& object) const
     {
-        const SYS_String name = IsByName() ? NameInPath(m_table, object) : TextOf(object);
-        return Path(name.c_str(), OwnerOf(m_table, object));
+        return Path(NameInPath(m_table, object).c_str(), OwnerOf(m_table, object));
     }
 
-    void Match(Bearer& item, iDBObject& object)
+    // In their order, but a deletion must not take the object of its successor. An empty key has no partner.
+    template <class KeyOf> void MatchBy(Namesakes& namesakes, KeyOf keyOf)
     {
-        item.object = &object;
-        m_finder.Assign(m_table.type, object, item.item->GetName());
-    }
-
-    // A deletion must not take the object of its successor.
-    void Match(std::span<Bearer> items, std::span<Bearer> objects)
-    {
-        const auto isDeletion = [](const Bearer& bearer) { return bearer.item && IsDeleted(*bearer.item); };
-        std::ranges::stable_partition(items, std::not_fn(isDeletion));
-        if (items.size() + objects.size() > 2) {
-            MatchBy(items, objects, [&](const Bearer& it) {
-                const auto uid = UIDOf(it);
-                return uid ? Key(std::to_string(*uid)) : Key();
-            });
-            MatchBy(items, objects, [&](const Bearer& it) { return isDeletion(it) ? Key() : SentValues(it); });
-        }
-        MatchBy(items, objects, [](const Bearer&) { return Key(""); });
-    }
-
-    template <class KeyOf> void MatchBy(std::span<Bearer> items, std::span<Bearer> objects, KeyOf keyOf)
-    {
-        std::multimap<std::string, Bearer*> byKey;
-        for (Bearer& bearer : objects)
-            if (Key key = bearer.object ? keyOf(bearer) : Key())
-                byKey.emplace(std::move(*key), &bearer);
-        for (Bearer& bearer : items)
-            if (const Key key = bearer.object || byKey.empty() ? Key() : keyOf(bearer))
-                if (const auto found = byKey.lower_bound(*key); found != byKey.end() && found->first == *key) {
-                    Match(bearer, *std::exchange(found->second->object, nullptr));
-                    byKey.erase(found);
-                }
-    }
-
-    static std::optional<std::int64_t> UIDOf(const Bearer& bearer)
-    {
-        const iStorageItem* const child = bearer.item ? bearer.item->GetChild("-UID") : nullptr;
-        return bearer.item ? (child ? ReadUID(*child) : std::nullopt) : SavedUID(*bearer.object);
+        auto& [items, objects] = namesakes;
+        if (items.empty() || objects.empty())
+            return;
+        std::multimap<std::string, iDBObject*> byKey;
+        for (iDBObject* object : objects)
+            byKey.emplace(keyOf(nullptr, object), object);
+        std::ranges::stable_partition(items, [](const iStorageItem* item) { return !IsDeleted(*item); });
+        std::erase_if(items, [&](iStorageItem* item) {
+            const std::string key = keyOf(item, nullptr);
+            const auto found = byKey.lower_bound(key);
+            if (key.empty() || found == byKey.end() || found->first != key)
+                return false;
+            m_finder.Assign(m_table.type, *found->second, item->GetName());
+            byKey.erase(found);
+            return true;
+        });
+        std::erase_if(objects, [&](const iDBObject* object) { return m_finder.Item(m_table.type, LastItem(*object)); });
     }
 
     // The shape and the properties that clients send. Of an item, what it doesn't tell is the default.
-    std::string SentValues(const Bearer& bearer) const
+    std::string SentValues(iStorageItem* item, iDBObject* object) const
     {
-        const AnyHandle object(m_table.type, bearer.item ? nullptr : bearer.object);
+        if (item && IsDeleted(*item))
+            return {};
+        const AnyHandle handle(m_table.type, object);
         iStorageItem& scratch = *m_scratch.GetRoot();
         std::string values;
         for (const StorageTable::Entry& entry : m_table.entries) {
-            iStorageItem* const told = bearer.item ? bearer.item->GetChild(entry.item.data()) : nullptr;
+            const iStorageItem* const told = item ? item->GetChild(entry.item.data()) : nullptr;
             if (entry.form == StorageTable::Entry::Form::Shape) {
                 if (!told)
-                    SYSDB::External::cLoader::SaveGeometry(&scratch, object);
+                    SYSDB::External::cLoader::SaveGeometry(&scratch, handle);
                 values += (told ? told : &scratch)->ViewAttribute("shape").value_or("");
             } else if (entry.property && entry.property != m_table.name && entry.property->code >= 0) {
                 const auto value = told ? ReadValue(*told, "value", *entry.property) : std::nullopt;
-                WriteValue(scratch, "value", *entry.property, value ? *value : object.GetValue(*entry.property));
+                WriteValue(scratch, "value", *entry.property, value ? *value : handle.GetValue(*entry.property));
                 values += scratch.ViewAttribute("value").value_or("");
             }
             values += '\0';
@@ -151,21 +125,9 @@ private:
         return values;
     }
 
-    bool IsByName() const { return &m_name == m_table.name; }
-    SYS_String TextOf(iDBObject& object) const
-    {
-        return std::get<SYS_String>(AnyHandle(m_table.type, &object).GetValue(m_name));
-    }
-    SYS_String NameToldBy(iStorageItem& item) const
-    {
-        const iStorageItem* const child = item.GetChild(m_name.name);
-        return IsByName() ? NameIn(m_table, item) : child ? child->GetStringAttribute("value") : "";
-    }
-
     const StorageTable& m_table;
-    const PropertyFacts& m_name;
     ItemFinder& m_finder;
-    std::vector<Bearer> m_bearers;
+    std::unordered_map<std::size_t, Namesakes> m_paths; // those that the items tell
     const SCL::cStorageTree m_scratch;
 };
 
@@ -174,20 +136,10 @@ private:
 void MatchItems(const StorageTable& table, iStorageItem& section, const std::vector<iDBObject*>& objects,
                 ItemFinder& finder)
 {
-    if (!table.name)
-        return;
-    Matching byName(table, *table.name, finder);
-    byName.Gather(section, objects);
-    byName.ByPath();
-    byName.ByUID();
-    // The text of a rule knows its parameters by another name.
-    if (const PropertyFacts* other = table.type.Property("ParamName")) {
-        std::vector<iDBObject*> rest = objects;
-        std::erase_if(rest, [&](const iDBObject* object) { return finder.Item(table.type, LastItem(*object)); });
-        Matching byOtherName(table, *other, finder);
-        byOtherName.Gather(section, rest);
-        byOtherName.ByPath();
-    }
+    Matching matching(table, finder);
+    matching.Gather(section, objects);
+    matching.ByPath();
+    matching.ByUID();
 }
 
 } // namespace sdb

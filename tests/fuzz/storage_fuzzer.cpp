@@ -2,11 +2,11 @@
 // and loads that.
 
 #include "core/exchange_database.h"
+#include "core/storage/item_name.h"
 #include "platform/core/storage_tree.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/loader.h"
 #include "schema/common/storage/table.h"
-#include "schema/common/storage/writer.h"
 
 #include <algorithm>
 #include <fstream>

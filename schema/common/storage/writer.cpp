@@ -81,7 +81,7 @@ private:
     void WriteUID(const Entry& entry)
     {
         const auto uid = m_object ? SavedUID(*m_object) : std::nullopt;
-        if (uid && !HaveSameUID(m_item, *m_object))
+        if (uid && uid != UIDIn(m_item))
             m_item.GetChild(entry.item.data(), true)->SetStringAttribute("value", std::to_string(*uid));
     }
 

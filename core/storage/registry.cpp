@@ -218,10 +218,10 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
             gone.dropped.insert(former);
     }
 
-    // What the users have changed tells of no deletion that a client has sent.
+    // What a client has deleted gives way when it is sent again.
     for (const std::string& name : gone.recalled)
         if (iStorageItem* item = ChildOf(section, name); item && (IsDeleted(*item) || !taken.Has(name))) {
-            const bool staysAway = item->IsInherited() && !taken.Has(name) && !modifiedOnly;
+            const bool staysAway = item->IsInherited() && !taken.Has(name);
             item->Remove();
             if (!staysAway)
                 continue;

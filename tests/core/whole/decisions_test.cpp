@@ -358,7 +358,7 @@ private:
         const auto isSpared = [&](int number) {
             const Thing& thing = m_board.things.contains(number) ? m_board.things.at(number) : before.things.at(number);
             // What a user has deleted would be there again until the next session, and a pin would be called after the
-            // new name of its component. The notes on a net stay without it.
+            // new name of its component. The notes on it would stay.
             const bool isOwnerOfLost = std::ranges::any_of(m_decisions, [&](const Decision& decision) {
                 return !decision.thing && before.things.contains(number) &&
                        decision.path.ends_with(" of " + before.Path(number));
@@ -371,7 +371,7 @@ private:
             return IsDecided(Decision::Deletion, number) || IsDecided(Decision::Deletion, thing.owner) ||
                    (thing.sort == Pin &&
                     (IsDecided(Decision::NewName, thing.owner) || thing.name != before.NameOf(number))) ||
-                   (thing.sort == Net && !m_board.things.contains(number) && IsDecided(Decision::Note, number));
+                   (thing.sort != Violation && !m_board.things.contains(number) && IsDecided(Decision::Note, number));
         };
         if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
             m_board = before;

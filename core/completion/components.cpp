@@ -19,7 +19,7 @@ void DeleteUnplacedAndPinlessComponents(const SDB_Database& design)
         return !component.IsPlaced() || !component.GetBeoPinCount();
     };
     for (DVQ_BeoComponent& component : AllWhere<DVQ_BeoComponent>(design, isIdle))
-        component.Delete();
+        DeleteWithAttributes(component);
 }
 
 EPackageGroup MapPackageGroup(EBeePackageGroup group)

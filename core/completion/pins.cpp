@@ -31,7 +31,7 @@ void DeletePinsWithoutComponent(const SDB_Database& design)
     for (DVQ_BeoPin& pin : AllWhere<DVQ_BeoPin>(design, isLoose)) {
         for (DVQ_BeoPadInstance pad; pin.GetNextBeoPadInstance(&pad);)
             pad.Delete();
-        pin.Delete();
+        DeleteWithAttributes(pin);
     }
 }
 

@@ -14,6 +14,14 @@ bool IsDeleted(const iStorageItem& item)
     return item.GetIntAttribute("deleted") && item.GetLevel() >= item.GetLevel("deleted");
 }
 
+bool IsSentAgain(const iStorageItem& item, const iDBObject* object)
+{
+    bool wasSent = false;
+    if (object && item.GetIntAttribute("recalled"))
+        object->GetFlag(&DBUID_Locked, DBUID_UID.id, wasSent);
+    return wasSent;
+}
+
 ItemFinder::~ItemFinder()
 {
     for (const auto& [handle, isModified] : m_modified)
@@ -174,7 +182,7 @@ iDBObject* ItemFinder::Resolve(const Reference& reference, bool make)
     if (object && !HasDeletions(type))
         return object;
     iStorageItem* item = Item(type, reference.item);
-    if (item && IsDeleted(*item)) {
+    if (item && IsDeleted(*item) && !IsSentAgain(*item, object)) {
         if (item->GetLevel("deleted") <= reference.level)
             return nullptr;
         item = nullptr;

@@ -13,6 +13,8 @@
 namespace sdb {
 
 bool IsDeleted(const iStorageItem& item);
+// Whether a client had deleted the object of the item, and has sent it again.
+bool IsSentAgain(const iStorageItem& item, const iDBObject* object);
 
 // Finds the objects that the items of one tree stand for, as long as a load lasts.
 class ItemFinder {

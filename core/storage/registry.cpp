@@ -42,13 +42,13 @@ bool IsInherited(const iDBObject& object)
     return Is(DBUID_Inherited, object);
 }
 
-// What a user has renamed keeps its former name there: by that one the next session will know it.
+// What a client has sent and a user has renamed keeps its former name there: by that one the next session will know it.
 std::string LastingPath(const StorageTable& table, iDBObject& object)
 {
     std::string path = PathOf(table, object);
-    const bool wasNamed = !LastItemRead(object).empty() || Is(DBUID_Locked, object, DBUID_UID.id);
+    const bool wasSent = Is(DBUID_Locked, object, DBUID_UID.id);
     const SYS_String last = LastItem(object);
-    if (wasNamed && !last.empty() && table.name && Is(DBUID_Modified, object, table.name->id->id))
+    if (wasSent && !last.empty() && table.name && Is(DBUID_Modified, object, table.name->id->id))
         path.replace(0, std::strlen(StoredName(object).c_str()), ItemPath(table, last).name);
     return path;
 }
@@ -223,10 +223,10 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
             gone.dropped.insert(former);
     }
 
-    // What the users have changed tells of no deletion that a client has sent.
+    // What a client has deleted gives way when it is sent again.
     for (const std::string& name : gone.recalled)
         if (iStorageItem* item = ChildOf(section, name); item && (IsDeleted(*item) || !taken.Has(name))) {
-            const bool staysAway = item->IsInherited() && !taken.Has(name) && !modifiedOnly;
+            const bool staysAway = item->IsInherited() && !taken.Has(name);
             item->Remove();
             if (!staysAway)
                 continue;

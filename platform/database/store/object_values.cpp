@@ -193,7 +193,7 @@ void Object::MarkSame(int id)
 
 void Object::MarkDeleted()
 {
-    Mark(State(BitOf(ModifiedID) * FirstFlag), Authorship::Present() == Author::Host);
+    Mark(State(BitOf(ModifiedID) * FirstFlag), Authorship::Present() != Author::Client);
 }
 
 void Object::MarkChanged(const Field& flags)

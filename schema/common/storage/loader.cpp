@@ -69,7 +69,7 @@ void StorageLoader::Load(iStorageItem* section)
             m_database->m_items.RegisterRecall(section->GetName(), item->GetName());
         else
             m_database->RegisterDeletion(section->ViewName().data(), item->ViewName().data(), true);
-        if (FindObject(item, *object)) {
+        if (FindObject(item, *object) && !IsSentAgain(*item, object->GetHandle())) {
             Log("Deleting", *object);
             object->Delete();
         }

@@ -181,9 +181,6 @@ public:
 
     std::string Compare()
     {
-        if (std::getenv("DUMP"))
-            std::filesystem::copy(m_folder / "decisions.xml", std::string(std::getenv("DUMP")) + "/decisions.xml",
-                                  std::filesystem::copy_options::overwrite_existing);
         Design expected;
         Receive(expected);
         Lost lost;
@@ -201,9 +198,6 @@ public:
         m_design = std::make_unique<Design>();
         Receive(*m_design);
         SaveBoard(*m_design);
-        if (std::getenv("DUMP"))
-            std::filesystem::copy(m_folder / "board.xml", std::string(std::getenv("DUMP")) + "/board.xml",
-                                  std::filesystem::copy_options::overwrite_existing);
         TakeDecisions(*m_design);
         return Differences(Described(expected), Described(*m_design));
     }
@@ -316,7 +310,9 @@ private:
         const Sort sort = m_board.things.at(thing).sort;
         const Decision decision{Any({Value, Value, Lock, NewName, Note, Model, Deletion}), thing, NewText("d"),
                                 m_board.Path(thing)};
-        if (decision.kind == NewName && thing > m_lastSaved) // nobody would know the former name
+        // Nobody would know a name that the client has given since the last save.
+        const bool isKnown = m_saved.things.contains(thing) && m_saved.Path(thing) == m_board.Path(thing);
+        if ((decision.kind == NewName || decision.kind == Deletion) && !isKnown)
             return;
         if ((decision.kind == Model && sort != Component) || (decision.kind == Note && sort == Attribute))
             return;
@@ -362,14 +358,20 @@ private:
         const auto isSpared = [&](int number) {
             const Thing& thing = m_board.things.contains(number) ? m_board.things.at(number) : before.things.at(number);
             // What a user has deleted would be there again until the next session, and a pin would be called after the
-            // new name of its component. The notes on a net stay without it.
+            // new name of its component. The notes on it would stay.
+            const bool isOwnerOfLost = std::ranges::any_of(m_decisions, [&](const Decision& decision) {
+                return !decision.thing && before.things.contains(number) &&
+                       decision.path.ends_with(" of " + before.Path(number));
+            });
+            if (isOwnerOfLost && thing.name != before.NameOf(number))
+                return true;
             const int former = m_board.things.contains(number) ? before.At(m_board.Path(number)) : number;
             if (thing.sort == Component && former && former != number) // pins that change places
                 return true;
             return IsDecided(Decision::Deletion, number) || IsDecided(Decision::Deletion, thing.owner) ||
                    (thing.sort == Pin &&
                     (IsDecided(Decision::NewName, thing.owner) || thing.name != before.NameOf(number))) ||
-                   (thing.sort == Net && !m_board.things.contains(number) && IsDecided(Decision::Note, number));
+                   (thing.sort != Violation && !m_board.things.contains(number) && IsDecided(Decision::Note, number));
         };
         if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
             m_board = before;
@@ -467,7 +469,7 @@ private:
     }
     void TakeDecisions(Design& design)
     {
-        m_lastSaved = m_last;
+        m_saved = m_board;
         cStorageTree decisions;
         EXPECT_TRUE(decisions.Load(m_folder / "decisions.xml")) << decisions.GetError();
         design.Load(decisions.GetRoot());
@@ -493,20 +495,20 @@ private:
 
     std::mt19937 m_random;
     const Folder m_folder;
-    Board m_board;
+    Board m_board, m_saved;
     std::vector<int> m_order;
     std::unique_ptr<Design> m_design;
     std::vector<Decision> m_decisions;
-    int m_last = 0, m_lastSaved = 0, m_texts = 0;
+    int m_last = 0, m_texts = 0;
 };
 
 } // namespace
 
 TEST(Decisions, AreCarriedToEachNextRevision)
 {
-    const char* const count = std::getenv("SEEDS");
-    for (int seed = std::getenv("FROM") ? std::atoi(std::getenv("FROM")) : 0; seed < (count ? std::atoi(count) : 30);
-         ++seed) {
+    constexpr unsigned Seeds = 30;
+    const unsigned first = Seeds * unsigned(GTEST_FLAG_GET(random_seed));
+    for (unsigned seed = first; seed < first + Seeds; ++seed) {
         Host host(seed);
         for (int revision = 1; revision <= 3; ++revision) {
             host.Work();

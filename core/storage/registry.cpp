@@ -123,9 +123,14 @@ void ItemRegistry::OnDeleted(const iDBObject& object)
 
 void ItemRegistry::NameItems(iStorageItem& root)
 {
-    for (const TypeFacts* type : AllTypes)
-        if (type->section && type->saves == TypeFacts::Saves::All)
-            NameItems(*type, root.GetChild(type->id->key));
+    iDatabase* const database = m_database.GetObject();
+    if (!database)
+        return;
+    database->AsOne([&] { // a listener may clear the tree
+        for (const TypeFacts* type : AllTypes)
+            if (type->section && type->saves == TypeFacts::Saves::All)
+                NameItems(*type, root.GetChild(type->id->key));
+    });
 }
 
 void ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section)

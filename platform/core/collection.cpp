@@ -18,15 +18,19 @@ struct Element {
     std::uint64_t arrival;
 };
 
-// Equal elements stand in the order of their arrival.
+// The sorts of a collection and of all above it, the uppermost first.
+using Sorts = std::vector<const iComparator*>;
+
+// What a sort takes for equal stands as in the parent, and in the end in the order of arrival.
 struct InOrder {
-    const iComparator* sort;
+    const Sorts& sorts;
 
     bool operator()(const Element& a, const Element& b) const
     {
-        if (!sort)
-            return a.arrival < b.arrival;
-        return a.arrival < b.arrival ? !sort->IsLessThan(b.object, a.object) : sort->IsLessThan(a.object, b.object);
+        bool isFirst = a.arrival < b.arrival;
+        for (const iComparator* sort : sorts)
+            isFirst = isFirst ? !sort->IsLessThan(b.object, a.object) : sort->IsLessThan(a.object, b.object);
+        return isFirst;
     }
 };
 
@@ -38,9 +42,10 @@ using Elements =
 } // namespace
 
 struct cCollection::List {
-    explicit List(const iComparator* sort)
-        : order{sort}, elements(Elements::ctor_args_list(boost::make_tuple(mi::identity<Element>(), order),
-                                                         Elements::nth_index<1>::type::ctor_args()))
+    explicit List(Sorts theSorts)
+        : sorts(std::move(theSorts)), order{sorts},
+          elements(Elements::ctor_args_list(boost::make_tuple(mi::identity<Element>(), order),
+                                            Elements::nth_index<1>::type::ctor_args()))
     {
     }
 
@@ -62,7 +67,8 @@ struct cCollection::List {
 
     bool IsUpToDate() const { return changed.empty() && !outdated; }
 
-    InOrder order;
+    const Sorts sorts;
+    const InOrder order;
     Elements elements;
     std::uint64_t arrivals = 1;
     std::size_t offered = 0;                          // how many elements the parent had
@@ -229,7 +235,11 @@ void cCollection::Build()
     m_list.reset();
     m_isOvertaken = false;
     FollowParent();
-    auto list = std::make_unique<List>(m_sort.get() || !m_parent ? m_sort.get() : m_parent->GetSort());
+    Sorts sorts;
+    for (const iContainer* each = this; each; each = each->GetParent())
+        if (const iComparator* sort = each->GetSort())
+            sorts.insert(sorts.begin(), sort);
+    auto list = std::make_unique<List>(std::move(sorts));
 
     std::vector<Element> found;
     tHandle<void> handle;
@@ -263,7 +273,7 @@ void cCollection::Merge()
         }
         if (!FindHandle(object))
             continue;
-        if (isNew && !list->order.sort)
+        if (isNew && list->sorts.empty())
             return Build(); // only the parent knows its place
         placed.push_back(element);
     }

@@ -4,10 +4,11 @@
 
 #include <bit>
 #include <sanitizer/asan_interface.h>
+#include <utility>
 
 namespace qor_ns::SCL {
 
-StorageMemory::StorageMemory() : m_fresh(GetLargePages()) {}
+StorageMemory::StorageMemory() : m_fresh(std::make_unique<Resource>(GetLargePages())) {}
 
 // Steps of 8 bytes up to 512, then powers of two.
 StorageMemory::Class StorageMemory::ClassOf(std::size_t size)
@@ -23,7 +24,7 @@ void* StorageMemory::Take(std::size_t size)
     const auto [index, room] = ClassOf(size);
     void* const block = m_free[index];
     if (!block)
-        return m_fresh.allocate(room, alignof(void*));
+        return m_fresh->allocate(room, alignof(void*));
     ASAN_UNPOISON_MEMORY_REGION(block, room);
     m_free[index] = *static_cast<void**>(block);
     return block;
@@ -31,6 +32,10 @@ void* StorageMemory::Take(std::size_t size)
 
 void StorageMemory::Give(void* block, std::size_t size)
 {
+    if (m_isHeld) {
+        m_given.push_back({block, size});
+        return;
+    }
     const auto [index, room] = ClassOf(size);
     *static_cast<void**>(block) = m_free[index];
     m_free[index] = block;
@@ -40,7 +45,18 @@ void StorageMemory::Give(void* block, std::size_t size)
 void StorageMemory::Clear()
 {
     m_free.fill(nullptr);
-    m_fresh.release();
+    if (!m_isHeld)
+        return m_fresh->release();
+    m_given.clear();
+    m_cleared.push_back(std::exchange(m_fresh, std::make_unique<Resource>(GetLargePages())));
+}
+
+void StorageMemory::Release()
+{
+    m_isHeld = false;
+    for (const Block& block : std::exchange(m_given, {}))
+        Give(block.place, block.size);
+    m_cleared.clear();
 }
 
 } // namespace qor_ns::SCL

@@ -2,8 +2,10 @@
 
 #include <array>
 #include <cstddef>
+#include <memory>
 #include <memory_resource>
 #include <string_view>
+#include <vector>
 
 namespace qor_ns::SCL {
 
@@ -17,6 +19,10 @@ public:
     void Give(void* block, std::size_t size);
     void Clear();
 
+    // From Hold to Release, all that has been taken stays as it is, even if it is given back or cleared.
+    void Hold() { m_isHeld = true; }
+    void Release();
+
 private:
     struct Class {
         std::size_t index;
@@ -24,8 +30,17 @@ private:
     };
     static Class ClassOf(std::size_t size);
 
-    std::pmr::monotonic_buffer_resource m_fresh;
+    using Resource = std::pmr::monotonic_buffer_resource;
+    struct Block {
+        void* place;
+        std::size_t size;
+    };
+
+    std::unique_ptr<Resource> m_fresh;
     std::array<void*, 128> m_free{}; // by class; each free block begins with the address of the next one
+    bool m_isHeld = false;
+    std::vector<Block> m_given; // meanwhile
+    std::vector<std::unique_ptr<Resource>> m_cleared;
 };
 
 // Writes the text and a terminating zero. Answers the place behind them.

@@ -74,6 +74,8 @@ StorageNode* StorageNode::GetChild(const char* name, bool create, bool)
 bool StorageNode::GetNextChild(tHandle<void>& cursor, iStorageItem** child, SYS_String* name)
 {
     auto* const last = static_cast<StorageNode*>(static_cast<void*>(cursor));
+    if (last && !IsTarget(last)) // the tree has been cleared
+        return false;
     StorageNode* const next = last ? last->m_next : First();
     if (!next)
         return false;
@@ -244,6 +246,12 @@ template <class Condition> void StorageNode::DropAttributes(Condition condition)
     }
 }
 
+StorageNodes::~StorageNodes()
+{
+    while (!m_cursors.empty())
+        m_cursors.back()->Attach(nullptr, nullptr, nullptr);
+}
+
 void StorageNodes::Clear()
 {
     EndWalks();
@@ -258,6 +266,8 @@ void StorageNodes::Clear()
 // A cursor is a variable of whoever walks, and is handed over as constant only by the way.
 void StorageNodes::Lock(void*, const iHandle* cursor)
 {
+    if (m_cursors.empty())
+        m_memory.Hold();
     m_cursors.push_back(const_cast<iHandle*>(cursor));
 }
 
@@ -267,14 +277,24 @@ void StorageNodes::Unlock(void*, const iHandle* cursor)
     for (std::size_t i = m_cursors.size(); i-- > 0;)
         if (m_cursors[i] == cursor) {
             m_cursors.erase(m_cursors.begin() + std::ptrdiff_t(i));
-            return;
+            break;
         }
+    if (!m_cursors.empty())
+        return;
+    // Whoever went on reading what was cleared may have made indexes of items whose place will be taken.
+    if (std::exchange(m_isCleared, false)) {
+        m_names.clear();
+        m_predecessors.clear();
+    }
+    m_memory.Release();
 }
 
+// The cursors stay known: whoever holds one may still be reading an item.
 void StorageNodes::EndWalks()
 {
-    while (!m_cursors.empty())
-        m_cursors.back()->Attach(nullptr, nullptr, nullptr);
+    for (std::size_t i = m_cursors.size(); i-- > 0;)
+        m_cursors[i]->Attach(reinterpret_cast<void*>(UINTPTR_MAX), this, nullptr);
+    m_isCleared = !m_cursors.empty();
 }
 
 // Sets the cursors that stand on the item back by one, so that they go on with the one behind it.
@@ -282,7 +302,7 @@ void StorageNodes::LeaveInWalks(const StorageNode* node, StorageNode* previous)
 {
     for (std::size_t i = m_cursors.size(); i-- > 0;)
         if (iHandle* const cursor = m_cursors[i]; static_cast<void*>(*cursor) == node)
-            cursor->Attach(previous, previous ? this : nullptr, nullptr);
+            cursor->Attach(previous, this, nullptr);
 }
 
 StorageNode* StorageNodes::FindChild(const StorageBody& parent, std::string_view name)

@@ -116,7 +116,7 @@ class StorageNodes final : public iHandleLocker {
 public:
     StorageNodes() { Clear(); }
     StorageNodes(const StorageNodes&) = delete;
-    ~StorageNodes() { EndWalks(); }
+    ~StorageNodes();
 
     // It is there from the beginning, and stays in its place.
     StorageNode* Root() { return &m_root; }
@@ -147,6 +147,7 @@ private:
     std::unordered_map<const StorageBody*, Names> m_names;
     std::unordered_map<const StorageBody*, Predecessors> m_predecessors;
     std::vector<iHandle*> m_cursors;
+    bool m_isCleared = false; // while somebody walked
     StorageBody m_top{};
     StorageNode m_root{nullptr, &m_top};
 };

@@ -23,11 +23,15 @@ SYS_String LogString(const TypeFacts& type, iDBObject* object)
 // An object that is made for a UID isn't modified yet.
 iDBObject* Make(const TypeFacts& type, std::int64_t uid, SDB_Database& database)
 {
-    iDBObject* const made = database.Create(type.id);
-    if (made) {
+    auto* const root = database.GetObject();
+    iDBObject* made = nullptr;
+    if (!root)
+        return made;
+    root->AsOne([&] { // a listener that throws must not leave it without its UID
+        made = root->Create(type.id);
         made->SetUID(uid);
         made->SetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, false);
-    }
+    });
     return made;
 }
 

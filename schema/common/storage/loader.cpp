@@ -35,14 +35,15 @@ StorageLoader::StorageLoader(SDB_Database* database, const TypeFacts& type)
 
 void StorageLoader::Load(iStorageItem* section)
 {
-    if (!section || !m_database || !m_table.isFoundByName || m_table.type.saves == TypeFacts::Saves::Nothing)
+    if (!section || !RootOf(m_database) || !m_table.isFoundByName || m_table.type.saves == TypeFacts::Saves::Nothing)
         return;
     const auto finder = m_database->m_items.Finder(section->GetParent());
     const std::unique_ptr<Handle> object(m_table.type.makeHandle());
     iStorageItem* item;
     for (SCL::tHandle<void> cursor; section->GetNextChild(cursor, &item);) {
         if (!IsDeleted(*item)) {
-            LoadObject(*item, *object);
+            // Listeners may load, save or clear the very tree, so they hear of the object only once it is whole.
+            m_database->GetObject()->AsOne([&] { LoadObject(*item, *object); });
             continue;
         }
         m_database->RegisterDeletion(section->ViewName().data(), item->ViewName().data(), true);

@@ -5,6 +5,7 @@
 #include <map>
 #include <random>
 #include <set>
+#include <unordered_set>
 
 using namespace qor_ns::SCL;
 
@@ -29,6 +30,7 @@ public:
         Item* const item =
             m_items.insert(place < 0 ? m_items.end() : m_items.begin() + place, std::unique_ptr<Item>(new Item{value}))
                 ->get();
+        m_present.insert(item);
         Number(place < 0 ? GetSize() - 1 : place);
         Notify(ElementAdded, item);
         return item;
@@ -52,10 +54,7 @@ public:
         void* const current = handle;
         return GetHandleAt(current ? static_cast<Item*>(current)->place + 1 : 0, handle);
     }
-    bool FindHandle(void* object) override
-    {
-        return std::any_of(m_items.begin(), m_items.end(), [&](const auto& item) { return item.get() == object; });
-    }
+    bool FindHandle(void* object) override { return m_present.contains(object); }
     iContainer* GetSelection() override { return nullptr; }
     bool AddHandle(void*) override { return false; }
     bool RemoveHandle(void* object) override
@@ -64,11 +63,12 @@ public:
             return false;
         const auto found = m_items.begin() + static_cast<Item*>(object)->place;
         const std::unique_ptr<Item> item = std::move(*found);
+        m_present.erase(object);
         Number(m_items.erase(found) - m_items.begin());
         Notify(ElementRemoved, object);
         return true;
     }
-    void Clear() override { m_items.clear(), Notify(AllChanged, nullptr); }
+    void Clear() override { m_present.clear(), m_items.clear(), Notify(AllChanged, nullptr); }
     iContainer* GetParent() const override { return nullptr; }
     void SetParent(iContainer*) override {}
     iHandleLocker* GetHandleLocker() const override { return &locker; }
@@ -89,6 +89,7 @@ private:
     }
 
     std::vector<std::unique_ptr<Item>> m_items;
+    std::unordered_set<void*> m_present;
 };
 
 struct ByValue : iComparator, tRefCounted<iRefCounted> {

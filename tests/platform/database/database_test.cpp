@@ -103,6 +103,18 @@ TEST_F(Databases, ListWhatIsSelected)
     EXPECT_EQ((Objects{a, b}), Content(*selector));
     b->SetProp(&selected, false);
     EXPECT_EQ(Objects{a}, Content(*selector));
+
+    EXPECT_TRUE(selector->RemoveHandle(a));
+    EXPECT_FALSE(selector->RemoveHandle(a));
+    EXPECT_TRUE(selector->AddHandle(b));
+    EXPECT_FALSE(selector->AddHandle(AddPart())) << "of another type";
+    EXPECT_EQ(Objects{b}, Content(*selector));
+    EXPECT_TRUE(selector->AddHandle(a));
+    SCL::cCollection(selector).Clear();
+    EXPECT_EQ(Objects(), Content(*selector));
+    EXPECT_EQ(2, design->GetCount(&pin));
+
+    selector->AddHandle(a);
     a->Delete();
     EXPECT_EQ(Objects(), Content(*selector));
     selector->SetFilter(nullptr);

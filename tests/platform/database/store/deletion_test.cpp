@@ -145,6 +145,52 @@ TEST_F(Deletion, LetsAListenerChangeTheDesign)
     }
 }
 
+TEST_F(Deletion, IsCompleteAlsoWhenListenersThrow)
+{
+    const SCL::cSharedPtr<cDBContainer> parts(new cDBContainer(design.get(), &part));
+    struct Thrower : SCL::tListener<SCL::iListener> {
+        void OnEvent(int event, void*, void*) override { event == SCL::iContainer::ElementRemoved ? throw 2 : 0; }
+    } inView;
+    parts->AddListener(&inView);
+    onDeletion = [](iDBObject*) { throw 1; };
+
+    iDBObject* const parent = AddPart("parent");
+    parent->Include(&owned, AddPart("child"));
+    AddPart("other");
+    const auto deleted = [](auto deletion) {
+        try {
+            deletion();
+        } catch (int thrown) {
+            return thrown;
+        }
+        return 0;
+    };
+    EXPECT_EQ(1, deleted([&] { parent->Delete(); })) << "the first of all exceptions";
+    EXPECT_EQ(2u, told.size());
+    EXPECT_EQ(1, design->GetCount(&part));
+    EXPECT_EQ(nullptr, design->GetByName(&part, "parent"));
+    onDeletion = nullptr;
+    EXPECT_EQ(2, deleted([&] { design->Clear(); }));
+    EXPECT_EQ(0, design->GetCount(&part));
+}
+
+TEST_F(Deletion, OfEverythingLeavesWhatListenersCreate)
+{
+    const SCL::cSharedPtr<cDBContainer> parts(new cDBContainer(design.get(), &part));
+    onDeletion = [&](iDBObject*) { AddPart("new"), AddPin("new"); };
+    const std::function<void()> ways[] = {[&] { design->Clear(); }, [&] { parts->Clear(); }};
+    for (const auto& clear : ways) {
+        const std::int64_t before = design->GetCount(&part) + 3;
+        for (int i = 0; i < 3; ++i)
+            AddPart("old");
+        told.clear();
+        clear();
+        EXPECT_EQ(std::int64_t(told.size()), design->GetCount(&part));
+        EXPECT_LE(before, std::int64_t(told.size()));
+        EXPECT_EQ(nullptr, design->GetByName(&part, "old"));
+    }
+}
+
 TEST_F(Deletion, LeavesNothingBehindForWhoeverComesNext)
 {
     std::vector<SYSDB::External::cHandle> old;
@@ -211,6 +257,45 @@ TEST_F(Deletion, DestroysAttachments)
     object->Delete();
     EXPECT_EQ(5, ended);
     EXPECT_FALSE(object->AddAttachment(&partName, nullptr));
+}
+
+TEST_F(Deletion, OfTheDesignLetsWhatEndsWithItLookAround)
+{
+    struct Attachment : SCL::iObject {
+        Attachment(iDBObject* theObject, const DBUID& theOther, int& theSeen)
+            : object(theObject), other(theOther), seen(theSeen)
+        {
+        }
+        ~Attachment() override { seen += object->GetAttachment(&other) != nullptr; }
+        iDBObject* object;
+        const DBUID& other;
+        int& seen;
+    };
+    struct Watcher : SCL::tListener<SCL::iListener> {
+        void OnEvent(int, void*, void*) override {}
+        void OnDisconnect(void* hint) override
+        {
+            tListener::OnDisconnect(hint);
+            count += object->GetCount(id);
+        }
+        iDBObject* object;
+        const DBUID* id;
+        std::int64_t count = 0;
+    } watcher;
+
+    int seen = 0;
+    for (int i = 0; i < 20; ++i) {
+        iDBObject* const object = AddPart();
+        object->AddAttachment(&partName, new Attachment(object, pinName, seen));
+        object->AddAttachment(&pinName, new Attachment(object, partName, seen));
+        AddPinTo(watcher.object = object);
+    }
+    watcher.id = &partPin;
+    for (const DBUID* type : {&part, &pin})
+        design->EventsOf(type)->AddListener(&watcher);
+    design = nullptr;
+    EXPECT_EQ(20, seen) << "the second one finds nothing any more";
+    EXPECT_EQ(2, watcher.count);
 }
 
 } // namespace qor_ns::SDBAIF

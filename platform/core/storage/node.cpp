@@ -73,9 +73,12 @@ StorageNode* StorageNode::GetChild(const char* name, bool create, bool)
 
 bool StorageNode::GetNextChild(tHandle<void>& cursor, iStorageItem** child, SYS_String* name)
 {
-    auto* const last = static_cast<StorageNode*>(static_cast<void*>(cursor));
-    if (last && !IsTarget(last)) // the tree has been cleared
-        return false;
+    auto* last = static_cast<StorageNode*>(static_cast<void*>(cursor));
+    if (last && !IsTarget(last)) { // the tree has been cleared, but the root stays
+        if (m_parent)
+            return false;
+        last = nullptr;
+    }
     StorageNode* const next = last ? last->m_next : First();
     if (!next)
         return false;

@@ -161,7 +161,8 @@ Object* Population::Previous(const Object& object) const
 
 Population::Birth Population::LatestBirth() const
 {
-    return m_last ? BirthOf(*m_last->At(m_last->created - 1)) : Birth();
+    // The latest object may be dead.
+    return m_last ? Birth(m_last->order, Space::NumberOf(m_last->At(m_last->created - 1))) : Birth();
 }
 
 std::int64_t Population::NextUID()

@@ -323,7 +323,7 @@ TEST(Listeners, MayChangeTheTreeThatIsJustBeingLoaded)
         auto attribute = New<DVQ_GoAttribute>(saved, "Value");
         net.IncludeGoAttribute(attribute);
     }
-    for (const auto& [what, isComplete, act] : {
+    for (const Case& test : {
              Case{"save to it", true,
                   [](SCL::cStorageTree&tree, Design&design) { design.Save(tree.GetRoot(), false); }},
              {"save changes to it", true,
@@ -337,7 +337,7 @@ TEST(Listeners, MayChangeTheTreeThatIsJustBeingLoaded)
               }},
          }) {
         for (int first : {1, 2, 30}) { // and a few after it
-            SCOPED_TRACE(testing::Message() << what << " from event " << first);
+            SCOPED_TRACE(testing::Message() << test.what << " from event " << first);
             SCL::cStorageTree tree;
             saved.Save(tree.GetRoot(), false);
             Design design;
@@ -347,14 +347,14 @@ TEST(Listeners, MayChangeTheTreeThatIsJustBeingLoaded)
                 if (++events < first || events > first + 5 || depth)
                     return;
                 ++depth;
-                act(tree, design);
+                test.act(tree, design);
                 --depth;
             });
             nets.AddListener(&listener);
             design.Load(tree.GetRoot());
             listener.Disconnect();
             EXPECT_LE(first, events);
-            EXPECT_LE(isComplete ? 20 : 1, nets.GetSize());
+            EXPECT_LE(test.isComplete ? 20 : 1, nets.GetSize());
             EXPECT_GE(20, nets.GetSize());
         }
     }

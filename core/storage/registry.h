@@ -33,12 +33,13 @@ public:
 
     // That of the load that is running, or else a new one.
     std::shared_ptr<ItemFinder> Finder(qor_ns::SCL::iStorageItem* root);
+    bool IsLoading() const { return !m_finder.expired(); }
 
 private:
     // The names of the items of one type that their objects have left.
     struct Gone {
-        std::set<std::string> deleted; // every save says so
-        std::set<std::string> dropped; // no inherited document was known to hold them
+        std::set<std::string> deleted;  // every save says so
+        std::set<std::string> dropped;  // no inherited document was known to hold them
         std::set<std::string> recalled; // by clients, who may send them again
     };
 

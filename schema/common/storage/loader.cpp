@@ -128,7 +128,8 @@ void StorageLoader::SaveSection(iStorageItem& root, bool modifiedOnly)
     const TypeFacts& type = m_table.type;
     if (!type.section || type.saves == TypeFacts::Saves::Nothing)
         return;
-    if (iStorageItem* former = modifiedOnly ? nullptr : root.GetChild(type.id->key))
+    const bool hasAllObjects = !m_database->m_items.IsLoading(); // else a listener saves
+    if (iStorageItem* former = modifiedOnly || !hasAllObjects ? nullptr : root.GetChild(type.id->key))
         RemoveFormerItems(*former, m_table, *m_database);
     m_database->SaveDeleted(type.id, &root);
 

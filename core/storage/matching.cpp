@@ -88,7 +88,7 @@ private:
         std::multimap<std::string, iDBObject*> byKey;
         for (iDBObject* object : objects)
             byKey.emplace(keyOf(nullptr, object), object);
-        std::ranges::stable_partition(items, [](const iStorageItem* item) { return !IsDeleted(*item); });
+        std::stable_partition(items.begin(), items.end(), [](const iStorageItem* item) { return !IsDeleted(*item); });
         std::erase_if(items, [&](iStorageItem* item) {
             const std::string key = keyOf(item, nullptr);
             const auto found = byKey.lower_bound(key);

@@ -77,7 +77,7 @@ void SendBoard(DVQ_InputInterface& to, int revision)
         {u1, "GND", gnd, PinChainedTypeLoad},    {u1, "GND", gnd, PinChainedTypeLoad},
         {j1, "1", vcc, PinChainedTypeConnector}, {j1, "2", reset, PinChainedTypeConnector},
     };
-    std::vector components = {std::pair{u1, "U1"}, {j1, "J1"}};
+    std::vector<std::pair<DVQ_UID, const char*>> components = {{u1, "U1"}, {j1, "J1"}};
     if (revision > 1) {
         pins.insert(pins.begin(), {{r1, "1", vcc, PinChainedTypeLoad}, {r1, "2", reset, PinChainedTypeLoad}});
         components.emplace_back(r1, "R1");

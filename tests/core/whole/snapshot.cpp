@@ -23,7 +23,8 @@ std::string ShapeText(const iDBObject& object)
     for (SDBAIF::Figure& figure : SDBAIF::ReadGeometry(*shape)) {
         const auto place = [](const SDBAIF::Vertex& vertex) { return std::pair(vertex.x, vertex.y); };
         if (figure.closed)
-            std::ranges::rotate(figure.vertices, std::ranges::min_element(figure.vertices, {}, place));
+            std::rotate(figure.vertices.begin(), std::ranges::min_element(figure.vertices, {}, place),
+                        figure.vertices.end());
         figures.insert(SDBAIF::TextOf({figure}));
     }
     std::string text = "on " + std::to_string(layer ? layer->GetNumber() : -1);

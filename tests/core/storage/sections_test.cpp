@@ -184,7 +184,8 @@ private:
         iDBObject* const other = At(parentType, place);
         if (!other || parent.type == sdb::TypeNamed("AttributeName")) // that one follows from the name
             return;
-        const bool isSingle = parent.type && RelationOf(parentType, parent).form == ChildFacts::Form::Single;
+        const bool isSingle =
+            parent.type && !parent.link && RelationOf(parentType, parent).form == ChildFacts::Form::Single;
         if (isSingle && other->GetCount(parent.relation)) // only the first one comes back
             return;
         if (parent.link)

@@ -86,7 +86,7 @@ TEST_F(PropertyNodes, OfferAPropertyForEveryType)
 {
     for (const sdb::TypeFacts* type : sdb::AllTypes)
         for (SCC_PropNode* node : design.GetPropList(type->id)->GetChildren())
-            EXPECT_TRUE(node->GetProperty(0, nullptr, 1)) << type->name << "." << node->GetName();
+            EXPECT_TRUE(Property(node->GetProperty(0, nullptr, 1)).get()) << type->name << "." << node->GetName();
 }
 
 TEST_F(PropertyNodes, ReadAndWriteEveryKindOfValue)

@@ -7,10 +7,11 @@ namespace sdb::Note {
 DBUID MadeByLoad{"?Note\nMadeByLoad"};
 DBUID LayerIsNamed{"?Note\nLayerIsNamed"};
 DBUID SentName{"?Note\nSentName"};
+DBUID SentLength{"?Note\nSentLength"};
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
-    DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &SentName};
+    DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &SentName, &SentLength};
     static std::once_flag numbered;
     std::call_once(numbered, [&] {
         for (DBUID* note : notes)

@@ -14,7 +14,6 @@ DVQ_Database* DVQ_Database::s_db = nullptr;
 DVQ_Database::DVQ_Database(SDBAIF::iDatabase* root)
 {
     Attach(root, nullptr);
-    InitID(&DBUID_Antipad, true); // now, lest another thread's first load change the key of shapes that are here
     std::atomic_ref(s_db).store(this);
 }
 
@@ -34,6 +33,7 @@ void DVQ_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
 {
     SDB_Database::Attach(root, ids);
     m_reception = sdb::Reception::Of(root);
+    InitID(&DBUID_Antipad, true);
     if (root)
         sdb::Note::Declare(*root);
 }

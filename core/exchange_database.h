@@ -3,6 +3,7 @@
 #include "core/database.h"
 #include "core/exchange/reception.h"
 
+#include <map>
 #include <vector>
 
 class DVQ_BeoLayer;
@@ -42,9 +43,7 @@ public:
     int GetBottomLayer() const { return m_reception->bottomLayer; }
     // All layers. Those that have come since Init are in the order of their arrival, the others where they were made.
     std::vector<DVQ_BeoLayer> GetLayersInOrder() const;
-    // A layer that only a relation has made waits for its values. It is handed out once.
     void OnNamedAhead(DVQ_UID object) override;
-    bool TakeWaitingLayer(std::int64_t uid, DVQ_BeoLayer* layer);
 
     // The name of the product that the design comes from, if it is one of those that are known here.
     qor_ns::SYS_String GetDesignType() const;

@@ -83,11 +83,12 @@ void DeriveComponentValues(const SDB_Database& design)
 }
 
 // The numbers of the layers that an earlier load has brought, and this one hasn't.
-static std::set<int> ForgottenLayers(const SDB_Database& design, const std::function<bool(int)>& isReceived)
+static std::set<int> ForgottenLayers(const SDB_Database& design, const Reception& received)
 {
     std::set<int> numbers;
     for (DVQ_BeoLayer layer; layer.GetNext(&design);)
-        if (std::int64_t uid; layer.GetUID(uid) && layer.GetStackupIndex() > 0 && !isReceived(layer.GetLayerNumber()))
+        if (std::int64_t uid;
+            layer.GetUID(uid) && layer.GetStackupIndex() > 0 && !received.HasLayer(layer.GetLayerNumber()))
             numbers.insert(layer.GetLayerNumber());
     return numbers;
 }
@@ -104,9 +105,9 @@ static bool NeedsOneOf(const std::set<int>& layers, const DVQ_BeoComponent& comp
 
 // A component's place and its cell may have come after its placement outlines. Without its layers, though, its groups
 // would lose their names and its shapes their layer.
-void RebuildComponentOutlines(SDB_Database& design, const std::function<bool(int layerNumber)>& isReceived)
+void RebuildComponentOutlines(SDB_Database& design, const Reception& received)
 {
-    const std::set<int> forgotten = ForgottenLayers(design, isReceived);
+    const std::set<int> forgotten = ForgottenLayers(design, received);
     for (DVQ_BeoComponent component; component.GetNext(&design);)
         if (forgotten.empty() || !NeedsOneOf(forgotten, component))
             component.RebuildOutline(&design);

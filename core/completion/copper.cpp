@@ -9,7 +9,6 @@
 #include "schema/general/Area.h"
 
 #include <algorithm>
-#include <deque>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -81,7 +80,7 @@ public:
         AddAll<DVQ_BeoPlaneData>(database);
     }
 
-    std::deque<NetCopper>& Nets() { return m_nets; }
+    std::vector<NetCopper>& Nets() { return m_nets; }
     // The net for copper without one, if there is no such copper any more.
     DVQ_BeoNet IdleNet() const { return m_places.contains(m_spareNet.GetHandle()) ? DVQ_BeoNet() : m_spareNet; }
 
@@ -112,7 +111,7 @@ private:
     }
 
     const DVQ_BeoNet m_spareNet;
-    std::deque<NetCopper> m_nets;
+    std::vector<NetCopper> m_nets;
     std::unordered_map<const iDBObject*, std::size_t> m_places;
 };
 

@@ -16,8 +16,7 @@ int DVQ_Database::OnEndLoad()
 
     DeleteUnplacedAndPinlessComponents(*this);
     DeriveComponentValues(*this);
-    const auto& layers = m_reception->layers;
-    RebuildComponentOutlines(*this, [&](std::size_t n) { return n < layers.size() && layers[n].type != -1; });
+    RebuildComponentOutlines(*this, *m_reception);
 
     DeletePinsWithoutComponent(*this);
     GivePinsTheirSentNames(*this);
@@ -29,7 +28,7 @@ int DVQ_Database::OnEndLoad()
 
     DVQ_BeoBoardOutline outline = BuildDefaultStackup(*this);
     if (m_reception->bottomLayer < 0)
-        m_reception->bottomLayer = int(layers.size());
+        m_reception->bottomLayer = int(m_reception->layers.size());
     BuildCopperAreas(*this);
     MergeBoardOutline(*this, outline);
     return 0;

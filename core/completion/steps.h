@@ -5,8 +5,6 @@
 #include "schema/board/BeoCell.h"
 #include "schema/board/BeoComponent.h"
 
-#include <functional>
-
 // The steps by which a received design is completed. DVQ_Database::OnEndLoad tells their order. Each may run again:
 // it finds what it has made before.
 namespace sdb {
@@ -14,7 +12,7 @@ namespace sdb {
 // components.cpp
 void DeleteUnplacedAndPinlessComponents(const SDB_Database& design);
 void DeriveComponentValues(const SDB_Database& design);
-void RebuildComponentOutlines(SDB_Database& design, const std::function<bool(int layerNumber)>& isReceived);
+void RebuildComponentOutlines(SDB_Database& design, const Reception& received);
 EPackageGroup MapPackageGroup(EBeePackageGroup group);
 void ReportedTypeFromPackageGroup(EBeePackageGroup group, DVQ_BeoComponent& component);
 // "4k7" and "4.7k" are 4700. The first unit letter counts wherever it stands, also the m of "47 Ohm".

@@ -1,4 +1,5 @@
 #include "core/default_stackup.h"
+#include "core/exchange/notes.h"
 #include "core/exchange_database.h"
 #include "platform/database/author.h"
 #include "schema/board/BeoLayer.h"
@@ -27,7 +28,6 @@ int DVQ_Database::OnStartLoad()
 
 void DVQ_Database::Init(int layerCount, const char* stackupName)
 {
-    InitID(&DBUID_Antipad, true);
     SetGeomStackup(stackupName, std::uint64_t(layerCount));
 
     // What belongs to no single layer lies on the layer 0.
@@ -127,12 +127,6 @@ bool DVQ_Database::GetLayer(std::uint64_t electricalNumber, DVQ_BeoLayer* layer)
 
 void DVQ_Database::OnNamedAhead(DVQ_UID object)
 {
-    if (object.type == SDB_BeoLayer::Facts.code)
-        GetByUID(&DBUID_BeoLayer, object.id, m_reception->waitingLayers[object.id]);
-}
-
-bool DVQ_Database::TakeWaitingLayer(std::int64_t uid, DVQ_BeoLayer* layer)
-{
-    const auto waiting = m_reception->waitingLayers.extract(uid);
-    return waiting && layer && layer->GetByUID(uid, this) && layer->GetHandle() == waiting.mapped().GetHandle();
+    if (DVQ_BeoLayer layer; object.type == layer.Facts.code && layer.GetByUID(object.id, this))
+        sdb::Note::Write(layer, sdb::Note::IsNamedAhead, true);
 }

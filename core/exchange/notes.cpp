@@ -6,11 +6,13 @@ namespace sdb::Note {
 
 DBUID MadeByLoad{"?Note\nMadeByLoad"};
 DBUID LayerIsNamed{"?Note\nLayerIsNamed"};
+DBUID IsNamedAhead{"?Note\nIsNamedAhead"};
 DBUID SentName{"?Note\nSentName"};
+DBUID SentLength{"?Note\nSentLength"};
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
-    DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &SentName};
+    DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &IsNamedAhead, &SentName, &SentLength};
     static std::once_flag numbered;
     std::call_once(numbered, [&] {
         for (DBUID* note : notes)

@@ -12,9 +12,13 @@ using qor_ns::SDBAIF::DBUID;
 extern DBUID MadeByLoad;
 // A client has named the BeoLayer of the shape, and has sent no geometry since.
 extern DBUID LayerIsNamed;
+// Only a relation has named the layer so far. It takes the values that are sent next for its UID.
+extern DBUID IsNamedAhead;
 
-// The name that was sent for a layer or a pin while another one bore it.
+// The name that was sent for a layer while another one bore it.
 extern DBUID SentName;
+// How long a pin's name was before it got "_(n)" because another pin bore it.
+extern DBUID SentLength;
 
 void Declare(qor_ns::SDBAIF::iDatabase& database);
 

@@ -2,7 +2,6 @@
 
 #include "core/exchange/pad_queue.h"
 
-#include <map>
 #include <memory>
 #include <vector>
 
@@ -23,8 +22,8 @@ struct Reception {
     std::vector<cHandle> layersByArrival;
     std::vector<cHandle> electricalLayers; // by electrical number
     int bottomLayer = -1;
+    bool HasLayer(std::size_t number) const { return number < layers.size() && layers[number].type != -1; }
 
-    std::map<std::int64_t, cHandle> waitingLayers; // by UID
     PadQueue padsToDelete;
 
     // That of the design; a new one without a design.

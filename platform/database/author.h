@@ -20,7 +20,8 @@ public:
     static Author Present() { return s_present; }
 
 private:
-    static constinit thread_local Author s_present;
+    // Each write asks for it: this model reads it without a call, also in a shared library.
+    [[gnu::tls_model("initial-exec")]] static constinit thread_local Author s_present;
 
     const Author m_former;
 };

@@ -6,6 +6,8 @@
 
 #include <optional>
 
+namespace Note = sdb::Note;
+
 namespace {
 
 // Nothing where the layer's values don't tell.
@@ -93,8 +95,10 @@ int DVQ_BeoLayer::DefaultSort(void* const& a, void* const& b)
 
 int DVQ_BeoLayer::DVQLoader::OnAddObject(DVQ_UID uid)
 {
-    if (!Exchange().TakeWaitingLayer(uid.id, &Current()))
+    DVQ_BeoLayer& layer = Current();
+    if (!layer.GetByUID(uid.id, m_database) || !Note::Read<bool>(layer, Note::IsNamedAhead))
         Create(uid);
+    Note::Write(layer, Note::IsNamedAhead, false);
     return Accepted;
 }
 
@@ -114,7 +118,7 @@ int DVQ_BeoLayer::DVQLoader::OnSetAttributeString(std::int16_t code, const char*
 {
     const int answer = OwnLoader::OnSetAttributeString(code, value);
     if (const SYS_String name = value; IsCodeOf(code, SchemaIds::DBUID_BeoLayer_Name))
-        sdb::Note::Write(Current(), sdb::Note::SentName, Current().SetName(name) ? SYS_String() : name);
+        Note::Write(Current(), Note::SentName, Current().SetName(name) ? SYS_String() : name);
     return answer;
 }
 

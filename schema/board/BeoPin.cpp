@@ -39,8 +39,8 @@ void DVQ_BeoPin::UpdatePinName()
     const auto* const bearer = mayBeAlike ? nullptr : GetHandle()->GetDatabase()->GetByName(Facts.id, name.c_str());
     if (bearer && bearer != GetHandle()) {
         const std::string suffix = "_(" + std::to_string(GetHandle()->GetFreeNumber(name)) + ")";
-        if (Note::Read<SYS_String>(*this, Note::SentName).empty())
-            Note::Write(*this, Note::SentName, shortName);
+        if (!Note::Read<int>(*this, Note::SentLength))
+            Note::Write(*this, Note::SentLength, int(shortName.size()));
         SetShortName(shortName + suffix);
         name += suffix;
     }
@@ -49,15 +49,16 @@ void DVQ_BeoPin::UpdatePinName()
 
 void DVQ_BeoPin::TakeSentName()
 {
-    const SYS_String sent = Note::Read<SYS_String>(*this, Note::SentName);
+    const int length = Note::Read<int>(*this, Note::SentLength);
     DVQ_BeoComponent component;
-    if (sent.empty() || !GetBeoComponent(&component))
+    if (!length || !GetBeoComponent(&component))
         return;
+    const SYS_String sent = SDB_BeoPin::GetShortName().substr(0, length);
     const SYS_String name = component.GetName() + "." + sent;
     const bool hasSuffix = GetName().starts_with(name + "_("); // or else a host has renamed it
     if (hasSuffix && GetHandle()->GetDatabase()->GetByName(Facts.id, name.c_str()))
         return;
-    Note::Write(*this, Note::SentName, SYS_String());
+    Note::Write(*this, Note::SentLength, 0);
     if (!hasSuffix)
         return;
     SetShortName(sent);
@@ -89,7 +90,7 @@ int DVQ_BeoPin::DVQLoader::OnSetAttributeString(std::int16_t code, const char* v
 {
     if (!IsCodeOf(code, SchemaIds::DBUID_BeoPin_Name))
         return OwnLoader::OnSetAttributeString(code, value);
-    Note::Write(Current(), Note::SentName, SYS_String());
+    Note::Write(Current(), Note::SentLength, 0);
     Current().SetShortName(value);
     Current().UpdatePinName();
     return Answer();

@@ -144,7 +144,8 @@ std::optional<Value> ReadValue(const iStorageItem& item, const char* attribute, 
 
 std::optional<std::int64_t> ReadUID(const iStorageItem& item)
 {
-    return Numbers(item.ViewAttribute("value").value_or("")).Next<std::int64_t>();
+    const std::string_view text = item.ViewAttribute("value").value_or("");
+    return text.empty() ? std::nullopt : Numbers(text).Next<std::int64_t>();
 }
 
 } // namespace sdb

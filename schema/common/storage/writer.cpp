@@ -78,11 +78,14 @@ private:
             SYSDB::External::cLoader::SaveGeometry(&Child(entry), m_handle);
     }
 
+    // An inherited item may have the UID of a former object, which another one bears now. An empty text takes it away.
     void WriteUID(const Entry& entry)
     {
-        const auto uid = m_object ? SavedUID(*m_object) : std::nullopt;
-        if (uid && uid != UIDIn(m_item))
-            m_item.GetChild(entry.item.data(), true)->SetStringAttribute("value", std::to_string(*uid));
+        if (!m_object)
+            return;
+        const auto uid = SavedUID(*m_object);
+        if (uid != UIDIn(m_item) && (uid || TakeBack(entry)))
+            m_item.GetChild(entry.item.data(), true)->SetStringAttribute("value", uid ? std::to_string(*uid) : "");
     }
 
     void WriteProperty(const Entry& entry)

@@ -127,6 +127,26 @@ TEST_F(Items, OfFormerObjectsLeaveAFullSave)
     EXPECT_EQ(Lines{"BeoPart/Second deleted=1"}, Read(*tree.GetRoot(), std::regex("^BeoPart")));
 }
 
+TEST_F(Items, GiveUpTheUIDThatAClientHasGivenToAnotherObject)
+{
+    for (const bool isInherited : {false, true}) {
+        Forget();
+        design->OnModifyObject({1, 2038});
+        design->OnSetAttributeString(53, "B");
+        design->OnEndObjectUpdate();
+        Load({{"BeoPart/A/-UID=1", "BeoPart/B/-UID=2"}});
+        if (isInherited)
+            Inherit();
+        design->Save(tree.GetRoot(), false);
+        Reload();
+        DVQ_BeoPart bearer;
+        EXPECT_TRUE(bearer.GetByUID(1, design.get()));
+        EXPECT_EQ("B", bearer.GetName()) << isInherited;
+        std::int64_t uid;
+        EXPECT_FALSE(Get<DVQ_BeoPart>("A").GetUID(uid)) << isInherited;
+    }
+}
+
 TEST_F(Items, OfOnePathAreToldApartByValuesHoweverTheyAreWritten)
 {
     for (const int kind : {1, 2})

@@ -24,15 +24,10 @@ public:
         const TypeFacts& type;
         SYS_String name;
         SYS_String item;
-        int level;
     };
 
-    // Without a root, only the objects are known that have been loaded before. The last edition has the items that were
-    // named anew since.
-    ItemFinder(qor_ns::SDBAIF::iDatabase* database, iStorageItem* root, bool isLastEdition)
-        : m_database(database), m_root(root), m_isLastEdition(isLastEdition)
-    {
-    }
+    // Without a root, only the objects are known that have been loaded before.
+    ItemFinder(qor_ns::SDBAIF::iDatabase* database, iStorageItem* root) : m_database(database), m_root(root) {}
     ItemFinder(const ItemFinder&) = delete;
     ~ItemFinder();
 
@@ -69,20 +64,16 @@ private:
         iStorageItem* item = nullptr;
         // Objects may have gone or changed since they were entered.
         qor_ns::NameIndex<iDBObject, LastItem> objects; // by item
-        std::optional<bool> hasDeletions;
     };
 
     Section& SectionOf(const TypeFacts& type);
-    bool HasDeletions(const TypeFacts& type);
     iDBObject* Resolve(const Reference& reference, bool make);
-    static Reference ReferenceTo(const ItemPath& path, int level);
+    static Reference OwnerIn(const ItemPath& path);
     iDBObject* FindParameter(const StorageTable& table, iStorageItem& item);
     iDBObject* FindByPath(const Reference& reference);
-    iDBObject* Make(const TypeFacts& type, const SYS_String& name);
 
     qor_ns::SDBAIF::iDatabase* const m_database;
     iStorageItem* const m_root;
-    const bool m_isLastEdition;
     std::unordered_map<const TypeFacts*, Section> m_sections;
     std::deque<std::pair<cHandle, bool>> m_modified;
     std::deque<std::function<void()>> m_postponed;

@@ -14,14 +14,6 @@ bool IsDeleted(const iStorageItem& item)
     return item.GetIntAttribute("deleted") && item.GetLevel() >= item.GetLevel("deleted");
 }
 
-bool IsSentAgain(const iStorageItem& item, const iDBObject* object)
-{
-    bool wasSent = false;
-    if (object && item.GetIntAttribute("recalled"))
-        object->GetFlag(&DBUID_Locked, DBUID_UID.id, wasSent);
-    return wasSent;
-}
-
 ItemFinder::~ItemFinder()
 {
     for (const auto& [handle, isModified] : m_modified)
@@ -66,10 +58,9 @@ ItemFinder::Section& ItemFinder::SectionOf(const TypeFacts& type)
     return section;
 }
 
-iDBObject* ItemFinder::FindFree(const TypeFacts& type, std::int64_t uid)
+bool ItemFinder::IsFree(const iDBObject& object)
 {
-    iDBObject* const object = m_database->GetByUID(type.id, uid);
-    return object && !Item(type, LastItem(*object)) ? object : nullptr;
+    return !Item(StorageTable::Of(object).type, LastItem(object));
 }
 
 iStorageItem* ItemFinder::Item(const TypeFacts& type, const SYS_String& name)
@@ -94,20 +85,21 @@ iDBObject* ItemFinder::Find(const TypeFacts& type, iStorageItem& item)
     return known ? known : FindParameter(StorageTable::Of(type), item);
 }
 
-// The text of a rule knows its parameters by another name.
+// The text of a rule knows its parameters by another name, and makes them while the rule is loaded.
 iDBObject* ItemFinder::FindParameter(const StorageTable& table, iStorageItem& item)
 {
     const PropertyFacts* const name = table.type.Property("ParamName");
     const iStorageItem* const told = name ? item.GetChild(name->name) : nullptr;
     const auto rule = told ? OwnerIn(table, item) : std::nullopt;
     const iDBObject* const owner = rule ? Find(*rule) : nullptr;
-    const DBUID* const relation = owner ? table.OwnerOfType(rule->type)->id : nullptr;
-    iDBObject* object = owner ? owner->GetChild(relation, 0) : nullptr;
-    for (SYS_String text; object; object = object->GetNextPeer(relation))
-        if (object->GetProp(name->id, text) && text == told->GetStringAttribute("value") &&
-            !Item(table.type, LastItem(*object)))
-            break;
-    return object;
+    if (!owner)
+        return nullptr;
+    const DBUID* const relation = table.OwnerOfType(rule->type)->id;
+    SYS_String text;
+    for (iDBObject* object = owner->GetChild(relation, 0); object; object = object->GetNextPeer(relation))
+        if (object->GetProp(name->id, text) && text == told->GetStringAttribute("value") && IsFree(*object))
+            return object;
+    return nullptr;
 }
 
 std::optional<ItemFinder::Reference> ItemFinder::OwnerIn(const StorageTable& table, iStorageItem& item)
@@ -155,12 +147,12 @@ iDBObject* ItemFinder::Resolve(const Reference& reference, bool make)
     const StorageTable& table = StorageTable::Of(type);
     if (!m_database || !table.isFoundByName)
         return nullptr;
+    if (iDBObject* known = Known(type, reference.item))
+        return known;
     iStorageItem* const item = Item(type, reference.item);
-    iDBObject* object = Known(type, reference.item);
-    if (item && IsDeleted(*item) && !IsSentAgain(*item, object))
+    if (item && IsDeleted(*item))
         return nullptr;
-    if (!object)
-        object = item ? FindParameter(table, *item) : FindByPath(reference);
+    iDBObject* const object = item ? FindParameter(table, *item) : FindByPath(reference);
     if (object || !make || (item && HasLostOwner(table, *item)))
         return object;
 

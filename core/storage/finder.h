@@ -13,8 +13,6 @@
 namespace sdb {
 
 bool IsDeleted(const iStorageItem& item);
-// Whether a client had deleted the object of the item, and has sent it again.
-bool IsSentAgain(const iStorageItem& item, const iDBObject* object);
 
 // Finds the objects that the items of one tree stand for, as long as a load lasts.
 class ItemFinder {
@@ -35,12 +33,12 @@ public:
     iDBObject* Find(const TypeFacts& type, iStorageItem& item);
     // Without those that setters have made during the load.
     iDBObject* Known(const TypeFacts& type, const SYS_String& item) { return SectionOf(type).objects.Find(item); }
-    // Null for an object that has an item in the tree.
-    iDBObject* FindFree(const TypeFacts& type, std::int64_t uid);
+    // Whether no item of the tree is that of the object.
+    bool IsFree(const iDBObject& object);
     // From now on the object is that of the item.
     void Assign(const TypeFacts& type, iDBObject& object, const SYS_String& item);
 
-    // Null for an object that the tree says is deleted.
+    // Null for one that the tree says is deleted, unless it is still there.
     iDBObject* Find(const Reference& reference) { return Resolve(reference, false); }
     iDBObject* FindOrMake(const Reference& reference) { return Resolve(reference, true); }
     // Null when the tree has none of the name.

@@ -25,7 +25,9 @@ struct Path {
 
 class Matching {
 public:
-    Matching(const StorageTable& table, iStorageItem& section, ItemFinder& finder) : m_table(table), m_finder(finder)
+    Matching(const StorageTable& table, iStorageItem& section, const std::vector<iDBObject*>& objects,
+             ItemFinder& finder)
+        : m_table(table), m_objects(objects), m_finder(finder)
     {
         iStorageItem* item;
         for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);)
@@ -37,17 +39,18 @@ public:
     {
         for (const auto& [path, item] : m_items) {
             const auto uid = IsFree(*item) && !IsDeleted(*item) ? UIDIn(*item) : std::nullopt;
-            iDBObject* const object = uid ? m_finder.FindFree(m_table.type, *uid) : nullptr;
-            if (object && (ofSamePath ? PathOf(*object) == path : !m_items.contains(PathOf(*object))))
+            iDBObject* const object = uid ? m_objects[0]->GetDatabase()->GetByUID(m_table.type.id, *uid) : nullptr;
+            if (object && m_finder.IsFree(*object) &&
+                (ofSamePath ? PathOf(*object) == path : !m_items.contains(PathOf(*object))))
                 m_finder.Assign(m_table.type, *object, item->GetName());
         }
     }
 
-    void ByPath(const std::vector<iDBObject*>& objects)
+    void ByPath()
     {
         std::map<Path, std::vector<iDBObject*>> objectsOfPath;
-        for (iDBObject* object : objects)
-            if (!m_finder.Item(m_table.type, LastItem(*object)))
+        for (iDBObject* object : m_objects)
+            if (m_finder.IsFree(*object))
                 objectsOfPath[PathOf(*object)].push_back(object);
         for (auto& [path, namesakes] : objectsOfPath) {
             std::vector<iStorageItem*> items;
@@ -88,7 +91,7 @@ private:
             byValues.erase(found);
             return true;
         });
-        std::erase_if(objects, [&](const iDBObject* object) { return m_finder.Item(m_table.type, LastItem(*object)); });
+        std::erase_if(objects, [&](const iDBObject* object) { return !m_finder.IsFree(*object); });
     }
 
     // The shape and the properties that clients send, rounded as in storage. What an item doesn't tell is the default.
@@ -115,6 +118,7 @@ private:
     }
 
     const StorageTable& m_table;
+    const std::vector<iDBObject*>& m_objects; // at least one
     ItemFinder& m_finder;
     std::multimap<Path, iStorageItem*> m_items;
     const SCL::cStorageTree m_scratch;
@@ -125,9 +129,9 @@ private:
 void MatchItems(const StorageTable& table, iStorageItem& section, const std::vector<iDBObject*>& objects,
                 ItemFinder& finder)
 {
-    Matching matching(table, section, finder);
+    Matching matching(table, section, objects, finder);
     matching.ByUID(true);
-    matching.ByPath(objects);
+    matching.ByPath();
     matching.ByUID(false);
 }
 

@@ -1,4 +1,5 @@
 #include "schema/board/BeoFromTo.h"
+#include "schema/board/BeoHole.h"
 #include "schema/board/BeoPart.h"
 #include "schema/board/BeoText.h"
 #include "schema/constraints/CsoAttribute.h"
@@ -168,6 +169,27 @@ TEST_F(Items, OfOnePathAreToldApartByValuesHoweverTheyAreWritten)
     for (DVQ_BeoText text; text.GetNext(design.get());)
         kinds.push_back(int(text.GetFontHorizontalJustification()));
     EXPECT_EQ((std::vector{1, 2}), kinds);
+}
+
+TEST_F(Items, OfOnePathAreToldApartByShapesWhateverAUserHasSet)
+{
+    const auto drill = [](iStorageItem& item, const char* radius) {
+        item.SetStringAttribute("shape", std::string("Circle closed filled 0,0,") + radius);
+    };
+    for (const char* radius : {"1", "2", "3"}) {
+        const qor_ns::SCL::cStorageTree shape;
+        drill(*shape.GetRoot(), radius);
+        SDB_BeoHole::Loader::LoadGeometry(shape.GetRoot(), Make<DVQ_BeoHole>("H"), design->GetGeomLayer(1));
+    }
+    Write({"BeoHole/H/DrillSize=5", "BeoHole/H\n2/Name=H", "BeoHole/H\n2/DrillSize=6"}, *tree.GetRoot());
+    iStorageItem& section = *tree.GetRoot()->GetChild("BeoHole");
+    drill(*section.GetChild("H")->GetChild("-Geom", true), "3.0");
+    drill(*section.GetChild("H\n2")->GetChild("-Geom", true), "1.0");
+    design->Load(tree.GetRoot());
+    std::vector<int> sizes;
+    for (DVQ_BeoHole hole; hole.GetNext(design.get());)
+        sizes.push_back(hole.GetDrillSize());
+    EXPECT_EQ((std::vector{6, 0, 5}), sizes);
 }
 
 TEST_F(Items, KeepTheirNamesOnceLoadedButNotForHavingBeenSaved)

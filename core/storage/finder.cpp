@@ -14,14 +14,6 @@ bool IsDeleted(const iStorageItem& item)
     return item.GetIntAttribute("deleted") && item.GetLevel() >= item.GetLevel("deleted");
 }
 
-bool IsSentAgain(const iStorageItem& item, const iDBObject* object)
-{
-    bool wasSent = false;
-    if (object && item.GetIntAttribute("recalled"))
-        object->GetFlag(&DBUID_Locked, DBUID_UID.id, wasSent);
-    return wasSent;
-}
-
 ItemFinder::~ItemFinder()
 {
     for (const auto& [handle, isModified] : m_modified)
@@ -53,13 +45,11 @@ ItemFinder::Section& ItemFinder::SectionOf(const TypeFacts& type)
     section.item = m_root ? m_root->GetChild(type.id->key) : nullptr;
     std::vector<iDBObject*> free;
     for (iDBObject* object = m_database->GetChild(type.id, 0); object; object = object->GetNextPeer(type.id)) {
-        if (const SYS_String read = LastItemRead(*object); !m_isLastEdition && !read.empty())
-            SetItemRead(*object, read);
         iStorageItem* const item = Item(type, LastItem(*object));
         if (item && UIDIn(*item) != SavedUID(*object))
             SetItemRead(*object, ""); // the tree is of another design
         if (const SYS_String name = LastItem(*object); !name.empty())
-            section.objects.PutUnlessBorne(name, *object);
+            section.objects.Put(name, *object);
         if (!item || LastItem(*object).empty())
             free.push_back(object);
     }
@@ -68,10 +58,9 @@ ItemFinder::Section& ItemFinder::SectionOf(const TypeFacts& type)
     return section;
 }
 
-iDBObject* ItemFinder::FindFree(const TypeFacts& type, std::int64_t uid)
+bool ItemFinder::IsFree(const iDBObject& object)
 {
-    iDBObject* const object = m_database->GetByUID(type.id, uid);
-    return object && !Item(type, LastItem(*object)) ? object : nullptr;
+    return !Item(StorageTable::Of(object).type, LastItem(object));
 }
 
 iStorageItem* ItemFinder::Item(const TypeFacts& type, const SYS_String& name)
@@ -80,22 +69,9 @@ iStorageItem* ItemFinder::Item(const TypeFacts& type, const SYS_String& name)
     return section && !name.empty() ? section->GetChild(name.c_str()) : nullptr;
 }
 
-bool ItemFinder::HasDeletions(const TypeFacts& type)
-{
-    Section& section = SectionOf(type);
-    if (!section.hasDeletions) {
-        bool found = false;
-        iStorageItem* item;
-        for (SCL::tHandle<void> cursor; !found && section.item && section.item->GetNextChild(cursor, &item);)
-            found = IsDeleted(*item);
-        section.hasDeletions = found;
-    }
-    return *section.hasDeletions;
-}
-
 void ItemFinder::Assign(const TypeFacts& type, iDBObject& object, const SYS_String& item)
 {
-    if (item.empty() || LastItemRead(object) == item)
+    if (LastItemRead(object) == item)
         return;
     SetItemRead(object, item);
     SectionOf(type).objects.Put(item, object);
@@ -105,28 +81,25 @@ iDBObject* ItemFinder::Find(const TypeFacts& type, iStorageItem& item)
 {
     if (!m_database)
         return nullptr;
-    const StorageTable& table = StorageTable::Of(type);
     iDBObject* const known = Known(type, item.GetName());
-    if (known || !table.owners.empty())
-        return known ? known : FindParameter(table, item);
-    iDBObject* const bearer = m_database->GetByName(type.id, NameIn(table, item).c_str());
-    return bearer && LastItem(*bearer).empty() ? bearer : nullptr;
+    return known ? known : FindParameter(StorageTable::Of(type), item);
 }
 
-// The text of a rule knows its parameters by another name.
+// The text of a rule knows its parameters by another name, and makes them while the rule is loaded.
 iDBObject* ItemFinder::FindParameter(const StorageTable& table, iStorageItem& item)
 {
     const PropertyFacts* const name = table.type.Property("ParamName");
     const iStorageItem* const told = name ? item.GetChild(name->name) : nullptr;
     const auto rule = told ? OwnerIn(table, item) : std::nullopt;
     const iDBObject* const owner = rule ? Find(*rule) : nullptr;
-    const DBUID* const relation = owner ? table.OwnerOfType(rule->type)->id : nullptr;
-    iDBObject* object = owner ? owner->GetChild(relation, 0) : nullptr;
-    for (SYS_String text; object; object = object->GetNextPeer(relation))
-        if (object->GetProp(name->id, text) && text == told->GetStringAttribute("value") &&
-            !Item(table.type, LastItem(*object)))
-            break;
-    return object;
+    if (!owner)
+        return nullptr;
+    const DBUID* const relation = table.OwnerOfType(rule->type)->id;
+    SYS_String text;
+    for (iDBObject* object = owner->GetChild(relation, 0); object; object = object->GetNextPeer(relation))
+        if (object->GetProp(name->id, text) && text == told->GetStringAttribute("value") && IsFree(*object))
+            return object;
+    return nullptr;
 }
 
 std::optional<ItemFinder::Reference> ItemFinder::OwnerIn(const StorageTable& table, iStorageItem& item)
@@ -138,7 +111,7 @@ std::optional<ItemFinder::Reference> ItemFinder::OwnerIn(const StorageTable& tab
             if (auto owner = ParentIn(entry, *child))
                 return owner;
         } else if (&entry == named) {
-            return ReferenceTo(path, item.GetLevel());
+            return OwnerIn(path);
         }
     return {};
 }
@@ -151,10 +124,10 @@ bool ItemFinder::HasLostOwner(const StorageTable& table, iStorageItem& item)
     return owner && !Resolve(*owner, Item(owner->type, owner->item) != nullptr);
 }
 
-ItemFinder::Reference ItemFinder::ReferenceTo(const ItemPath& path, int level)
+ItemFinder::Reference ItemFinder::OwnerIn(const ItemPath& path)
 {
-    const SYS_String item = std::string(path.ownerItem);
-    return {*path.ownerType, std::string(ItemPath(StorageTable::Of(*path.ownerType), item).name), item, level};
+    const ItemPath owner(StorageTable::Of(*path.ownerType), path.ownerItem);
+    return {*path.ownerType, std::string(owner.name), std::string(path.ownerItem)};
 }
 
 // For an object that the tree has no item of.
@@ -162,13 +135,10 @@ iDBObject* ItemFinder::FindByPath(const Reference& reference)
 {
     const StorageTable& table = StorageTable::Of(reference.type);
     const ItemPath path(table, reference.item);
-    if (path.ownerType) {
-        const iDBObject* const owner = Find(ReferenceTo(path, reference.level));
-        return owner ? owner->GetByName(table.OwnerOfType(*path.ownerType)->id, reference.name.c_str()) : nullptr;
-    }
-    // With a line feed it was one of several.
-    const bool isOnly = reference.item == reference.name || reference.item.find('\n') == std::string::npos;
-    return isOnly ? m_database->GetByName(reference.type.id, reference.name.c_str()) : nullptr;
+    if (!path.ownerType)
+        return m_database->GetByName(reference.type.id, reference.name.c_str());
+    const iDBObject* const owner = Find(OwnerIn(path));
+    return owner ? owner->GetByName(table.OwnerOfType(*path.ownerType)->id, reference.name.c_str()) : nullptr;
 }
 
 iDBObject* ItemFinder::Resolve(const Reference& reference, bool make)
@@ -177,32 +147,21 @@ iDBObject* ItemFinder::Resolve(const Reference& reference, bool make)
     const StorageTable& table = StorageTable::Of(type);
     if (!m_database || !table.isFoundByName)
         return nullptr;
-    // Most parents have been met before, and their items could only say that they are deleted.
-    iDBObject* object = Known(type, reference.item);
-    if (object && !HasDeletions(type))
-        return object;
-    iStorageItem* item = Item(type, reference.item);
-    if (item && IsDeleted(*item) && !IsSentAgain(*item, object)) {
-        if (item->GetLevel("deleted") <= reference.level)
-            return nullptr;
-        item = nullptr;
-    }
-    if (!object)
-        object = item ? Find(type, *item) : FindByPath(reference);
+    if (iDBObject* known = Known(type, reference.item))
+        return known;
+    iStorageItem* const item = Item(type, reference.item);
+    if (item && IsDeleted(*item))
+        return nullptr;
+    iDBObject* const object = item ? FindParameter(table, *item) : FindByPath(reference);
     if (object || !make || (item && HasLostOwner(table, *item)))
         return object;
-    object = Make(type, item ? NameIn(table, *item) : reference.name);
-    if (object)
-        Assign(type, *object, reference.item);
-    return object;
-}
 
-iDBObject* ItemFinder::Make(const TypeFacts& type, const SYS_String& name)
-{
     AnyHandle made(type, m_database->Create(type.id));
-    made.Assign(*StorageTable::Of(type).name, name);
-    if (made.IsValid())
+    made.Assign(*table.name, item ? NameIn(table, *item) : reference.name);
+    if (made.IsValid()) {
         SetModified(*made.GetHandle(), false);
+        Assign(type, *made.GetHandle(), reference.item);
+    }
     return made.GetHandle();
 }
 

@@ -13,8 +13,6 @@
 namespace sdb {
 
 bool IsDeleted(const iStorageItem& item);
-// Whether a client had deleted the object of the item, and has sent it again.
-bool IsSentAgain(const iStorageItem& item, const iDBObject* object);
 
 // Finds the objects that the items of one tree stand for, as long as a load lasts.
 class ItemFinder {
@@ -24,15 +22,10 @@ public:
         const TypeFacts& type;
         SYS_String name;
         SYS_String item;
-        int level;
     };
 
-    // Without a root, only the objects are known that have been loaded before. The last edition has the items that were
-    // named anew since.
-    ItemFinder(qor_ns::SDBAIF::iDatabase* database, iStorageItem* root, bool isLastEdition)
-        : m_database(database), m_root(root), m_isLastEdition(isLastEdition)
-    {
-    }
+    // Without a root, only the objects are known that have been loaded before.
+    ItemFinder(qor_ns::SDBAIF::iDatabase* database, iStorageItem* root) : m_database(database), m_root(root) {}
     ItemFinder(const ItemFinder&) = delete;
     ~ItemFinder();
 
@@ -40,12 +33,12 @@ public:
     iDBObject* Find(const TypeFacts& type, iStorageItem& item);
     // Without those that setters have made during the load.
     iDBObject* Known(const TypeFacts& type, const SYS_String& item) { return SectionOf(type).objects.Find(item); }
-    // Null for an object that has an item in the tree.
-    iDBObject* FindFree(const TypeFacts& type, std::int64_t uid);
+    // Whether no item of the tree is that of the object.
+    bool IsFree(const iDBObject& object);
     // From now on the object is that of the item.
     void Assign(const TypeFacts& type, iDBObject& object, const SYS_String& item);
 
-    // Null for an object that the tree says is deleted.
+    // Null for one that the tree says is deleted, unless it is still there.
     iDBObject* Find(const Reference& reference) { return Resolve(reference, false); }
     iDBObject* FindOrMake(const Reference& reference) { return Resolve(reference, true); }
     // Null when the tree has none of the name.
@@ -69,20 +62,16 @@ private:
         iStorageItem* item = nullptr;
         // Objects may have gone or changed since they were entered.
         qor_ns::NameIndex<iDBObject, LastItem> objects; // by item
-        std::optional<bool> hasDeletions;
     };
 
     Section& SectionOf(const TypeFacts& type);
-    bool HasDeletions(const TypeFacts& type);
     iDBObject* Resolve(const Reference& reference, bool make);
-    static Reference ReferenceTo(const ItemPath& path, int level);
+    static Reference OwnerIn(const ItemPath& path);
     iDBObject* FindParameter(const StorageTable& table, iStorageItem& item);
     iDBObject* FindByPath(const Reference& reference);
-    iDBObject* Make(const TypeFacts& type, const SYS_String& name);
 
     qor_ns::SDBAIF::iDatabase* const m_database;
     iStorageItem* const m_root;
-    const bool m_isLastEdition;
     std::unordered_map<const TypeFacts*, Section> m_sections;
     std::deque<std::pair<cHandle, bool>> m_modified;
     std::deque<std::function<void()>> m_postponed;

@@ -1,13 +1,12 @@
 #include "core/storage/matching.h"
 
 #include "platform/core/storage_tree.h"
+#include "platform/database/geometry/text.h"
 #include "platform/database/loader.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
 
-#include <algorithm>
 #include <map>
-#include <unordered_map>
 
 using namespace qor_ns;
 
@@ -15,110 +14,103 @@ namespace sdb {
 
 namespace {
 
+// An item whose owner isn't there has the path of no object.
+struct Path {
+    std::string name;
+    bool hasOwner;
+    const iDBObject* owner;
+
+    auto operator<=>(const Path&) const = default;
+};
+
 class Matching {
 public:
-    Matching(const StorageTable& table, ItemFinder& finder) : m_table(table), m_finder(finder) {}
-
-    void Gather(iStorageItem& section, const std::vector<iDBObject*>& objects)
+    Matching(const StorageTable& table, iStorageItem& section, const std::vector<iDBObject*>& objects,
+             ItemFinder& finder)
+        : m_table(table), m_objects(objects), m_finder(finder)
     {
         iStorageItem* item;
-        for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);) {
-            Namesakes& namesakes = m_paths[PathIn(*item)];
-            if (!m_finder.Known(m_table.type, item->GetName()))
-                namesakes.items.push_back(item);
+        for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);)
+            m_items.emplace(PathOf(*item), item);
+    }
+
+    // Gives the items the objects of the same path, or else those whose path no item has.
+    void ByUID(bool ofSamePath)
+    {
+        for (const auto& [path, item] : m_items) {
+            const auto uid = IsFree(*item) && !IsDeleted(*item) ? UIDIn(*item) : std::nullopt;
+            iDBObject* const object = uid ? m_objects[0]->GetDatabase()->GetByUID(m_table.type.id, *uid) : nullptr;
+            if (object && m_finder.IsFree(*object) &&
+                (ofSamePath ? PathOf(*object) == path : !m_items.contains(PathOf(*object))))
+                m_finder.Assign(m_table.type, *object, item->GetName());
         }
-        for (iDBObject* object : objects)
-            if (const auto path = m_paths.find(PathOf(*object)); path != m_paths.end())
-                path->second.objects.push_back(object);
     }
 
     void ByPath()
     {
-        for (auto& [path, namesakes] : m_paths) {
-            if (namesakes.items.size() + namesakes.objects.size() > 2) {
-                MatchBy(namesakes, [&](iStorageItem* item, iDBObject* object) {
-                    const auto uid = item ? UIDIn(*item) : SavedUID(*object);
-                    return uid ? std::to_string(*uid) : "";
-                });
-                MatchBy(namesakes, [&](iStorageItem* item, iDBObject* object) { return SentValues(item, object); });
-            }
-            MatchBy(namesakes, [](iStorageItem*, iDBObject*) { return "any"; });
+        std::map<Path, std::vector<iDBObject*>> objectsOfPath;
+        for (iDBObject* object : m_objects)
+            if (m_finder.IsFree(*object))
+                objectsOfPath[PathOf(*object)].push_back(object);
+        for (auto& [path, namesakes] : objectsOfPath) {
+            std::vector<iStorageItem*> items;
+            for (auto [item, end] = m_items.equal_range(path); item != end; ++item)
+                if (IsFree(*item->second))
+                    items.push_back(item->second);
+            if (items.size() + namesakes.size() > 2)
+                ByValues(items, namesakes);
+            for (std::size_t i = 0; i < items.size() && i < namesakes.size(); ++i)
+                m_finder.Assign(m_table.type, *namesakes[i], items[i]->GetName());
         }
     }
 
-    void ByUID()
-    {
-        for (const auto& [path, namesakes] : m_paths)
-            for (iStorageItem* item : namesakes.items) {
-                const auto uid = IsDeleted(*item) ? std::nullopt : UIDIn(*item);
-                iDBObject* const object = uid ? m_finder.FindFree(m_table.type, *uid) : nullptr;
-                if (object && !m_paths.contains(PathOf(*object)))
-                    m_finder.Assign(m_table.type, *object, item->GetName());
-            }
-    }
-
 private:
-    // What has no partner yet, of one path.
-    struct Namesakes {
-        std::vector<iStorageItem*> items;
-        std::vector<iDBObject*> objects;
-    };
-
-    static std::size_t Path(std::string_view name, const void* owner)
-    {
-        return std::hash<std::string_view>()(name) + 0x9E3779B97F4A7C15 * std::hash<const void*>()(owner);
-    }
-    std::size_t PathIn(iStorageItem& item) const
+    Path PathOf(iStorageItem& item) const
     {
         const auto owner = m_finder.OwnerIn(m_table, item);
-        const iDBObject* const object = owner ? m_finder.Find(*owner) : nullptr;
-        return Path(NameIn(m_table, item), owner && !object ? static_cast<const void*>(this) : object);
+        return {NameIn(m_table, item).c_str(), owner.has_value(), owner ? m_finder.Find(*owner) : nullptr};
     }
-    std::size_t PathOf(iDBObject& object) const
+    Path PathOf(iDBObject& object) const
     {
-        return Path(NameInPath(m_table, object).c_str(), OwnerOf(m_table, object));
+        const iDBObject* const owner = OwnerOf(m_table, object);
+        return {NameInPath(m_table, object).c_str(), owner != nullptr, owner};
     }
+    bool IsFree(const iStorageItem& item) const { return !m_finder.Known(m_table.type, item.GetName()); }
 
-    // In their order, but a deletion must not take the object of its successor. An empty key has no partner.
-    template <class KeyOf> void MatchBy(Namesakes& namesakes, KeyOf keyOf)
+    // Leaves those that have no match.
+    void ByValues(std::vector<iStorageItem*>& items, std::vector<iDBObject*>& objects)
     {
-        auto& [items, objects] = namesakes;
-        if (items.empty() || objects.empty())
-            return;
-        std::multimap<std::string, iDBObject*> byKey;
+        std::multimap<std::string, iDBObject*> byValues;
         for (iDBObject* object : objects)
-            byKey.emplace(keyOf(nullptr, object), object);
-        std::stable_partition(items.begin(), items.end(), [](const iStorageItem* item) { return !IsDeleted(*item); });
+            byValues.emplace(SentValues(nullptr, object), object);
         std::erase_if(items, [&](iStorageItem* item) {
-            const std::string key = keyOf(item, nullptr);
-            const auto found = byKey.lower_bound(key);
-            if (key.empty() || found == byKey.end() || found->first != key)
+            const auto found = byValues.find(SentValues(item, nullptr));
+            if (found == byValues.end())
                 return false;
             m_finder.Assign(m_table.type, *found->second, item->GetName());
-            byKey.erase(found);
+            byValues.erase(found);
             return true;
         });
-        std::erase_if(objects, [&](const iDBObject* object) { return m_finder.Item(m_table.type, LastItem(*object)); });
+        std::erase_if(objects, [&](const iDBObject* object) { return !m_finder.IsFree(*object); });
     }
 
-    // The shape and the properties that clients send. Of an item, what it doesn't tell is the default.
+    // The shape and the properties that clients send, rounded as in storage. What an item doesn't tell is the default.
     std::string SentValues(iStorageItem* item, iDBObject* object) const
     {
-        if (item && IsDeleted(*item))
-            return {};
         const AnyHandle handle(m_table.type, object);
-        iStorageItem& scratch = *m_scratch.GetRoot();
+        iStorageItem& rounded = *m_scratch.GetRoot();
         std::string values;
         for (const StorageTable::Entry& entry : m_table.entries) {
             const iStorageItem* const told = item ? item->GetChild(entry.item.data()) : nullptr;
             if (entry.form == StorageTable::Entry::Form::Shape) {
-                if (!told)
-                    SYSDB::External::cLoader::SaveGeometry(&scratch, handle);
-                values += (told ? told : &scratch)->ViewAttribute("shape").value_or("");
+                SYSDB::External::cLoader::SaveGeometry(&rounded, handle);
+                std::string shape;
+                SDBAIF::ShapeFromText((told ? *told : rounded).GetStringAttribute("shape").c_str(), shape);
+                values += shape;
             } else if (entry.property && entry.property != m_table.name && entry.property->code >= 0) {
                 const auto value = told ? ReadValue(*told, "value", *entry.property) : std::nullopt;
-                WriteValue(scratch, "value", *entry.property, value ? *value : handle.GetValue(*entry.property));
-                values += scratch.ViewAttribute("value").value_or("");
+                WriteValue(rounded, "value", *entry.property, value ? *value : handle.GetValue(*entry.property));
+                values += rounded.ViewAttribute("value").value_or("");
             }
             values += '\0';
         }
@@ -126,8 +118,9 @@ private:
     }
 
     const StorageTable& m_table;
+    const std::vector<iDBObject*>& m_objects; // at least one
     ItemFinder& m_finder;
-    std::unordered_map<std::size_t, Namesakes> m_paths; // those that the items tell
+    std::multimap<Path, iStorageItem*> m_items;
     const SCL::cStorageTree m_scratch;
 };
 
@@ -136,10 +129,10 @@ private:
 void MatchItems(const StorageTable& table, iStorageItem& section, const std::vector<iDBObject*>& objects,
                 ItemFinder& finder)
 {
-    Matching matching(table, finder);
-    matching.Gather(section, objects);
+    Matching matching(table, section, objects, finder);
+    matching.ByUID(true);
     matching.ByPath();
-    matching.ByUID();
+    matching.ByUID(false);
 }
 
 } // namespace sdb

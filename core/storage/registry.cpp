@@ -260,7 +260,7 @@ std::shared_ptr<ItemFinder> ItemRegistry::Finder(iStorageItem* root)
 {
     std::shared_ptr<ItemFinder> finder = m_finder.lock();
     if (!finder) {
-        m_finder = finder = std::make_shared<ItemFinder>(m_database.GetObject(), root, root && IsLastEdition(*root));
+        m_finder = finder = std::make_shared<ItemFinder>(m_database.GetObject(), root);
         m_edition = std::max(m_edition, root ? root->GetIntAttribute("edition") : 0);
     }
     return finder;

@@ -29,6 +29,14 @@ iStorageItem* RootAbove(const iStorageItem& objectItem)
     return section ? section->GetParent() : nullptr;
 }
 
+// Whether a client had deleted the object of the item, and has sent it again.
+bool IsSentAgain(const iStorageItem& item, const iDBObject& object)
+{
+    bool wasSent = false;
+    object.GetFlag(&SDBAIF::DBUID_Locked, SDBAIF::DBUID_UID.id, wasSent);
+    return wasSent && item.GetIntAttribute("recalled");
+}
+
 // A full save tells of all objects. The items that others have left would come back, or let the file grow.
 void RemoveFormerItems(iStorageItem& section, const StorageTable& table, SDB_Database& database)
 {
@@ -69,7 +77,7 @@ void StorageLoader::Load(iStorageItem* section)
             m_database->m_items.RegisterRecall(section->GetName(), item->GetName());
         else
             m_database->RegisterDeletion(section->ViewName().data(), item->ViewName().data(), true);
-        if (FindObject(item, *object) && !IsSentAgain(*item, object->GetHandle())) {
+        if (FindObject(item, *object) && !IsSentAgain(*item, *object->GetHandle())) {
             Log("Deleting", *object);
             object->Delete();
         }

@@ -203,11 +203,10 @@ private:
         if (!identity)
             return false;
         const StorageTable& identities = StorageTable::Of(*identity);
-        const SYS_String name = StoredName(*identity);
-        if (m_finder.Item(identities.type, ItemOf(identities, *identity)) || m_finder.Item(identities.type, name))
+        if (m_finder.Item(identities.type, ItemOf(identities, *identity)))
             return true;
         const iStorageItem* const named = m_item.GetChild("ViolationID");
-        return named && named->GetStringAttribute("value") != name;
+        return named && named->GetStringAttribute("value") != StoredName(*identity);
     }
 
     // A rule's setter also sets the status of its group, which has one of its own in the tree.

@@ -28,7 +28,7 @@ template <class Visit> void ForListed(iStorageItem& list, const TypeFacts& type,
     SYS_String name;
     for (SCL::tHandle<void> cursor; list.GetNextChild(cursor, &child, &name);)
         if (!name.empty() && child->GetLevel() <= farthest)
-            if (iDBObject* object = finder.FindOrMake({type, name, name, child->GetLevel()}))
+            if (iDBObject* object = finder.FindOrMake({type, name, name}))
                 visit(*object, *child);
 }
 
@@ -91,7 +91,7 @@ public:
         const SYS_String linkItem = m_table.linkValues.empty() ? "" : item.GetStringAttribute("link").c_str();
         AnyHandle link(m_table.type, nullptr);
         if (!linkItem.empty())
-            link.SetHandle(m_finder.FindOrMake({m_table.type, linkItem, linkItem, item.GetLevel("link")}));
+            link.SetHandle(m_finder.FindOrMake({m_table.type, linkItem, linkItem}));
         const bool hasItem = link.IsValid() && m_finder.Item(m_table.type, linkItem);
 
         if (!TakeUnlisted(other, link, item.HasAttribute("link")))
@@ -179,9 +179,9 @@ std::optional<ItemFinder::Reference> ParentIn(const Entry& entry, const iStorage
         entry.parent->type ? entry.parent->type : TypeNamed(item.ViewAttribute("type").value_or(""));
     if (name.empty() || !type || !StorageTable::Of(*type).isFoundByName)
         return {};
-    const int level = item.GetLevel("value");
-    const SYS_String parentItem = item.GetLevel("item") == level ? item.GetStringAttribute("item") : name;
-    return ItemFinder::Reference{*type, name, parentItem.c_str(), level};
+    const SYS_String parentItem =
+        item.GetLevel("item") == item.GetLevel("value") ? item.GetStringAttribute("item") : name;
+    return ItemFinder::Reference{*type, name, parentItem.c_str()};
 }
 
 bool ReadParents(const Entry& entry, Handle& object, iStorageItem& item, ItemFinder& finder)

@@ -1,4 +1,5 @@
 #include "schema/board/BeoFromTo.h"
+#include "schema/board/BeoHole.h"
 #include "schema/board/BeoPart.h"
 #include "schema/board/BeoText.h"
 #include "schema/constraints/CsoAttribute.h"
@@ -69,11 +70,12 @@ TEST_F(Items, TellOwnersByTheirNamesButMakeNoneThatAreGone)
 {
     const struct {
         const char* item;
-        Lines constraints; // each as "owner:value", after HS:1
+        Lines constraints; // each as "owner:value"; before, there are HS:1 and one without an owner
     } cases[] = {
-        {"Max\nCsoNetClass\nHS", {"HS:5"}},
-        {"Min\nCsoNetClass\nHS", {"HS:1", "HS:5"}},
-        {"Max\nCsoNetClass\nLS", {"HS:1"}},
+        {"Max\nCsoNetClass\nHS", {"HS:5", ":2"}},
+        {"Min\nCsoNetClass\nHS", {"HS:1", ":2", "HS:5"}},
+        {"Two\nlines\nCsoNetClass\nHS", {"HS:1", ":2", "HS:5"}},
+        {"Max\nCsoNetClass\nLS", {"HS:1", ":2"}},
         {"Max", {"HS:1", ":5"}},
     };
     for (const auto& [item, constraints] : cases) {
@@ -81,7 +83,9 @@ TEST_F(Items, TellOwnersByTheirNamesButMakeNoneThatAreGone)
         auto constraint = Make<DVQ_CsoConstraint>("Max");
         constraint.SetValue("1");
         Make<DVQ_CsoNetClass>("HS").IncludeCsoConstraint(constraint);
-        Load({{"CsoConstraint/" + std::string(item) + "/Value=5"}});
+        Make<DVQ_CsoConstraint>("Max").SetValue("2");
+        Load({{"CsoAttribute/A\nCsoConstraint\n" + std::string(item) + "/Value=1",
+               "CsoConstraint/" + std::string(item) + "/Value=5"}});
         Lines found;
         for (DVQ_CsoConstraint each; each.GetNext(design.get());) {
             DVQ_CsoNetClass owner;
@@ -91,6 +95,14 @@ TEST_F(Items, TellOwnersByTheirNamesButMakeNoneThatAreGone)
         EXPECT_EQ(constraints, found) << item;
         EXPECT_EQ(Lines{"HS"}, Names<DVQ_CsoNetClass>()) << item;
     }
+}
+
+TEST_F(Items, FindOwnersOfWhichTheTreeHasNone)
+{
+    auto constraint = Make<DVQ_CsoConstraint>("Max");
+    Make<DVQ_CsoNetClass>("HS").IncludeCsoConstraint(constraint);
+    Load({{"CsoAttribute/A\nCsoConstraint\nMax\nCsoNetClass\nHS/Value=1"}});
+    EXPECT_EQ(1, constraint.GetCsoAttributeCount());
 }
 
 TEST_F(Items, OfAFullSaveAreNamedAnewAndChangesOverItKnowThem)
@@ -159,6 +171,27 @@ TEST_F(Items, OfOnePathAreToldApartByValuesHoweverTheyAreWritten)
     EXPECT_EQ((std::vector{1, 2}), kinds);
 }
 
+TEST_F(Items, OfOnePathAreToldApartByShapesWhateverAUserHasSet)
+{
+    const auto drill = [](iStorageItem& item, const char* radius) {
+        item.SetStringAttribute("shape", std::string("Circle closed filled 0,0,") + radius);
+    };
+    for (const char* radius : {"1", "2", "3"}) {
+        const qor_ns::SCL::cStorageTree shape;
+        drill(*shape.GetRoot(), radius);
+        SDB_BeoHole::Loader::LoadGeometry(shape.GetRoot(), Make<DVQ_BeoHole>("H"), design->GetGeomLayer(1));
+    }
+    Write({"BeoHole/H/DrillSize=5", "BeoHole/H\n2/Name=H", "BeoHole/H\n2/DrillSize=6"}, *tree.GetRoot());
+    iStorageItem& section = *tree.GetRoot()->GetChild("BeoHole");
+    drill(*section.GetChild("H")->GetChild("-Geom", true), "3.0");
+    drill(*section.GetChild("H\n2")->GetChild("-Geom", true), "1.0");
+    design->Load(tree.GetRoot());
+    std::vector<int> sizes;
+    for (DVQ_BeoHole hole; hole.GetNext(design.get());)
+        sizes.push_back(hole.GetDrillSize());
+    EXPECT_EQ((std::vector{6, 0, 5}), sizes);
+}
+
 TEST_F(Items, KeepTheirNamesOnceLoadedButNotForHavingBeenSaved)
 {
     LoadInherited({"BeoPart/A/Height=1", "BeoPart/B/Height=2", "BeoPart/C\n2/Name=C"});
@@ -191,6 +224,9 @@ TEST_F(Items, FindTheirObjectsAmongThoseThatAreThere)
         {{"BeoPart/X Name=P", "BeoPart/X/Height=5"}, {"X:5", "P:0"}},
         {{"BeoPart/P\n2/Name=P", "BeoPart/P\n2/Height=5", "BeoPart/P\n2/-UID=2"}, {"P:0", "P:5"}},
         {{"BeoPart/P\n2/Name=P", "BeoPart/P\n2/Height=5"}, {"P:5", "P:0"}},
+        {{"BeoPart/P/Height=5", "BeoPart/P/-UID=2", "BeoPart/P\n2/Name=P", "BeoPart/P\n2/Height=6",
+          "BeoPart/P\n2/-UID=2"},
+         {"P:6", "P:5"}},
         {{"BeoPart/Q/Height=5", "BeoPart/Q/-UID=2"}, {"P:0", "Q:5"}},
         {{"BeoPart/Q/Height=5", "BeoPart/Q/-UID=2", "BeoPart/P"}, {"P:0", "P:0", "Q:5"}},
         {{"BeoPart/P deleted=1"}, {"P:0"}},
@@ -254,9 +290,18 @@ TEST_F(Items, OfDeletedObjectsGiveWayToAClientThatHasDeletedThemItself)
         Reload();
         EXPECT_EQ(Lines(), Parts());
 
-        design->OnModifyObject(part);
-        design->OnSetAttributeString(53, "P");
-        design->OnEndObjectUpdate();
+        const auto send = [&] {
+            design->OnModifyObject(part);
+            design->OnSetAttributeString(53, "P");
+            design->OnEndObjectUpdate();
+        };
+        Forget();
+        send();
+        design->Load(tree.GetRoot());
+        EXPECT_EQ(byHost ? Lines() : Lines{"P:0"}, Parts());
+
+        Reload();
+        send();
         SaveModified();
         Reload();
         EXPECT_EQ(byHost ? Lines() : Lines{"P:1"}, Parts());
@@ -292,6 +337,6 @@ TEST_F(Items, OfRuleParametersFindThemByTheNamesInTheRulesText)
         parameter.SetParamName(name);
         rule.IncludeRuleParam(parameter);
     }
-    Load({{"RuleParam/Least\nGoHazardRule\nR/ParamName=Width", "RuleParam/Least\nGoHazardRule\nR/Value=2"}});
-    EXPECT_EQ((Lines{"", "Least"}), Names<DVQ_RuleParam>());
+    Load({{"RuleParam/Least\nGoHazardRule\nR/ParamName=Width", "RuleParam/Other\nGoHazardRule\nR/ParamName=Width"}});
+    EXPECT_EQ((Lines{"", "Least", "Other"}), Names<DVQ_RuleParam>());
 }

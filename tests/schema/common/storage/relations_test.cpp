@@ -43,6 +43,7 @@ TEST_F(StoredParents, AreThoseOfTheItemThatIsNamed)
             DVQ_BeoNetClass found;
             EXPECT_EQ(*parent != 0, Get<DVQ_BeoNet>("N").GetBeoNetClass(&found));
             EXPECT_EQ(parent, found.GetName());
+            EXPECT_FALSE(found.IsModified());
             EXPECT_EQ(parent == std::string("Missing") ? 3 : 2, DVQ_BeoNetClass::GetCount(design.get()));
         }
 }

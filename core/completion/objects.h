@@ -1,9 +1,7 @@
 #pragma once
 
 #include "core/database.h"
-#include "platform/database/uid.h"
 #include "schema/common/children.h"
-#include "schema/general/GoAttribute.h"
 
 #include <vector>
 
@@ -27,15 +25,6 @@ template <class T, class Condition> std::vector<T> AllWhere(const SDB_Database& 
         if (holds(object))
             found.push_back(object);
     return found;
-}
-
-// With the attributes that no client has sent: nobody else would take them away.
-inline void DeleteWithAttributes(Handle& object)
-{
-    for (DVQ_GoAttribute& attribute : ChildrenOf<DVQ_GoAttribute>(object, RelationOf(object, "GoAttribute")))
-        if (std::int64_t uid; !attribute.GetUID(uid) || uid >= qor_ns::SDBAIF::FirstOwnUID)
-            attribute.Delete();
-    object.Delete();
 }
 
 } // namespace sdb

@@ -2,6 +2,7 @@
 
 #include "core/storage/finder.h"
 #include "core/storage/item_name.h"
+#include "platform/database/author.h"
 #include "schema/common/storage/table.h"
 
 #include <algorithm>
@@ -42,15 +43,27 @@ bool IsInherited(const iDBObject& object)
     return Is(DBUID_Inherited, object);
 }
 
-// What a client has sent and a user has renamed keeps its former name there: by that one the next session will know it.
+// What a client has sent and a user has renamed keeps the client's name there: by that one the next session will know
+// it.
 std::string LastingPath(const StorageTable& table, iDBObject& object)
 {
     std::string path = PathOf(table, object);
-    const bool wasSent = Is(DBUID_Locked, object, DBUID_UID.id);
-    const SYS_String last = LastItem(object);
-    if (wasSent && !last.empty() && table.name && Is(DBUID_Modified, object, table.name->id->id))
-        path.replace(0, std::strlen(StoredName(object).c_str()), ItemPath(table, last).name);
+    if (SYS_String name; object.GetProp(&ClientNameID(), name) && !name.empty())
+        path.replace(0, std::strlen(NameInPath(table, object).c_str()), name.c_str());
     return path;
+}
+
+// The item in which the next session will look for the object.
+SYS_String LastingItem(const StorageTable& table, iDBObject& object)
+{
+    const SYS_String last = LastItem(object);
+    std::string path = LastingPath(table, object);
+    if (iDBObject* const owner = OwnerOf(table, object)) {
+        const StorageTable& owners = StorageTable::Of(*owner);
+        path.resize(path.size() - ItemOf(owners, *owner).size());
+        path += LastingItem(owners, *owner).c_str();
+    }
+    return last.starts_with(path + '\n') ? last : SYS_String(path);
 }
 
 // An inherited item has to be overridden, or the object would come back under its former owner.
@@ -137,7 +150,7 @@ void ItemRegistry::SaveDeleted(const DBUID& type, iStorageItem& root) const
     std::set<std::string> names = m_gone.at(type.key).deleted;
     iStorageItem* const section = root.GetChild(type.key);
     ForObjects(m_database.GetObject(), type, [&](const iDBObject& object) {
-        const SYS_String name = LastItemRead(object);
+        const SYS_String name = LastItem(object);
         if (name.empty() || !names.erase(name))
             return;
         if (iStorageItem* item = ChildOf(section, name); item && IsDeleted(*item))
@@ -157,12 +170,14 @@ void ItemRegistry::OnDeleted(iDBObject& object)
     const SYS_String read = LastItemRead(object), last = LastItem(object);
     const bool isByHost = Is(DBUID_Modified, object); // else a client has sent the deletion
     std::set<std::string>& left = isByHost ? gone.dropped : gone.recalled;
-    if (isByHost && IsInherited(object))
+    const bool wasSent = Is(DBUID_Locked, object, DBUID_UID.id);
+    if (isByHost && wasSent && table.comesBack && !ItemOf(table, object).empty())
+        gone.deleted.insert(LastingItem(table, object));
+    else if (isByHost && IsInherited(object))
         gone.deleted.insert(read.empty() ? ItemOf(table, object) : read);
-    else if (!read.empty())
-        left.insert(read);
-    if (last != read)
-        left.insert(last);
+    for (const SYS_String& item : {read, last})
+        if (!item.empty() && !gone.deleted.contains(item))
+            left.insert(item);
 }
 
 void ItemRegistry::NameItems(iStorageItem& root, bool modifiedOnly)

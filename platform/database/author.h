@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/database/schema_id.h"
+
 #include <cstdint>
 #include <utility>
 
@@ -25,5 +27,8 @@ private:
 
     const Author m_former;
 };
+
+// A property of all types: the name by which clients know an object that somebody else has renamed.
+const DBUID& ClientNameID();
 
 } // namespace qor_ns::SDBAIF

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/database/uid.h"
 #include "schema/common/handle.h"
 
 #include <string_view>
@@ -31,6 +32,17 @@ inline void IncludeOrDelete(const Handle& parent, const DBUID& relation, Handle&
 {
     if (!parent.IsValid() || parent.GetHandle()->Include(&relation, child.GetHandle()) < 0)
         child.Delete();
+}
+
+// For the library and for clients: with the attributes that no client has sent. Nobody else would take them away.
+inline void DeleteWithAttributes(Handle& object)
+{
+    const ChildFacts* const attributes = object.GetFacts().Child("GoAttribute");
+    for (const cHandle& attribute : attributes ? ChildrenOf<cHandle>(object, *attributes->id) : std::vector<cHandle>())
+        if (std::int64_t uid;
+            attribute.IsValid() && !(attribute.GetHandle()->GetUID(uid) && uid < qor_ns::SDBAIF::FirstOwnUID))
+            attribute.GetHandle()->Delete();
+    object.Delete();
 }
 
 } // namespace sdb

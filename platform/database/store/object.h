@@ -181,6 +181,8 @@ private:
     const Field* FieldFor(const DBUID* property, int index, Kind kind, bool& added);
     // After a value has been written to the field.
     int Written(int id, const Field& field);
+    // Before the name is written.
+    void KeepClientName();
     void MarkChanged(const Field& flags);
     void LeaveToClient(const Field& flags);
     std::uint32_t FlagsAt(const Field& field) const;

@@ -129,6 +129,8 @@ int Object::SetProp(const DBUID* property, double value, int index)
 
 int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
 {
+    if (property && index == 0 && Schema::Of(Type()).nameProperty == property->id)
+        KeepClientName();
     bool added;
     const Field* const field = FieldFor(property, index, Kind::Text, added);
     if (!field)
@@ -154,6 +156,25 @@ int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
         design.GetChildNames().EnterAll(*this);
     }
     return Written(property->id, *field);
+}
+
+void Object::KeepClientName()
+{
+    const bool isClient = Authorship::Present() == Author::Client;
+    bool wasSent = false;
+    if (!isClient)
+        GetFlag(&DBUID_Locked, UIDID, wasSent);
+    if (!isClient && !wasSent)
+        return;
+    SYS_String known;
+    GetProp(&ClientNameID(), known, 0);
+    if (known.empty() == isClient)
+        return;
+    if (isClient)
+        known.clear();
+    else
+        GetName(known);
+    SetProp(&ClientNameID(), known, 0);
 }
 
 // Two properties' flags share a byte.

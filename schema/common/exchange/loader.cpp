@@ -4,6 +4,7 @@
 #include "core/input_geometry.h"
 #include "platform/core/log.h"
 #include "schema/common/any_handle.h"
+#include "schema/common/children.h"
 #include "schema/common/exchange/table.h"
 
 using namespace qor_ns;
@@ -96,7 +97,7 @@ int ExchangeLoader::OnDeleteObject(DVQ_UID uid)
     }
     if (DBG::LoggingStarted())
         DBG::LogMessage("DVQ Loader: Object deleted (%s)", m_object->GetLogString().c_str());
-    m_object->Delete();
+    DeleteWithAttributes(*m_object);
     return Accepted;
 }
 

@@ -183,16 +183,21 @@ public:
     {
         Design expected;
         Receive(expected);
+        for (const Decision& decision : m_decisions)
+            if (decision.thing)
+                Decide(decision, Find(decision.thing, expected), expected);
         Lost lost;
+        std::vector<Decision*> forgotten;
         enum { Wholes, Parts, Notes }; // a note alone makes nothing again
         for (const int turn : {Wholes, Parts, Notes})
-            for (const Decision& decision : m_decisions) {
+            for (Decision& decision : m_decisions) {
                 const bool isPart = decision.path.find(" of ") != std::string::npos;
-                if (turn != (decision.kind == Decision::Note ? Notes : isPart ? Parts : Wholes))
-                    continue;
-                decision.thing ? Decide(decision, Find(decision.thing, expected), expected)
-                               : DecideOnLost(decision, lost, expected);
+                if (!decision.thing && turn == (decision.kind == Decision::Note ? Notes : isPart ? Parts : Wholes))
+                    if (!DecideOnLost(decision, lost, expected))
+                        forgotten.push_back(&decision);
             }
+        for (Decision* decision : forgotten)
+            decision->TakeBack();
         expected.OnEndLoad();
 
         m_design = std::make_unique<Design>();
@@ -310,10 +315,6 @@ private:
         const Sort sort = m_board.things.at(thing).sort;
         const Decision decision{Any({Value, Value, Lock, NewName, Note, Model, Deletion}), thing, NewText("d"),
                                 m_board.Path(thing)};
-        // Nobody would know a name that the client has given since the last save.
-        const bool isKnown = m_saved.things.contains(thing) && m_saved.Path(thing) == m_board.Path(thing);
-        if ((decision.kind == NewName || decision.kind == Deletion) && !isKnown)
-            return;
         if ((decision.kind == Model && sort != Component) || (decision.kind == Note && sort == Attribute))
             return;
         for (int above = thing; above; above = m_board.things.at(above).owner)
@@ -322,13 +323,6 @@ private:
         // What was decided before on something that is deleted doesn't matter any more.
         if (decision.kind == Deletion && (sort == Component || sort == Net || sort == Pin ||
                                           std::ranges::find(m_decisions, thing, &Decision::thing) != m_decisions.end()))
-            return;
-        // The name of a pin begins with that of its component.
-        const auto isNamedWith = [&](const auto& other) {
-            return IsDecided(NewName, other.first) &&
-                   (other.second.owner == thing || m_board.things.at(thing).owner == other.first);
-        };
-        if (decision.kind == NewName && sort != Attribute && std::ranges::any_of(m_board.things, isNamedWith))
             return;
         history << "decision " << decision.kind << ' ' << decision.text << " on " << m_board.Path(thing) << "; ";
         Decide(decision, Find(thing, *m_design), *m_design);
@@ -358,7 +352,7 @@ private:
         const auto isSpared = [&](int number) {
             const Thing& thing = m_board.things.contains(number) ? m_board.things.at(number) : before.things.at(number);
             // What a user has deleted would be there again until the next session, and a pin would be called after the
-            // new name of its component. The notes on it would stay.
+            // new name of its component.
             const bool isOwnerOfLost = std::ranges::any_of(m_decisions, [&](const Decision& decision) {
                 return !decision.thing && before.things.contains(number) &&
                        decision.path.ends_with(" of " + before.Path(number));
@@ -370,8 +364,7 @@ private:
                 return true;
             return IsDecided(Decision::Deletion, number) || IsDecided(Decision::Deletion, thing.owner) ||
                    (thing.sort == Pin &&
-                    (IsDecided(Decision::NewName, thing.owner) || thing.name != before.NameOf(number))) ||
-                   (thing.sort != Violation && !m_board.things.contains(number) && IsDecided(Decision::Note, number));
+                    (IsDecided(Decision::NewName, thing.owner) || thing.name != before.NameOf(number)));
         };
         if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
             m_board = before;
@@ -418,10 +411,10 @@ private:
     // What isn't on the board any more is made again with what was decided on it. A part of something that is gone,
     // too, leaves only the models that users have made for it.
     using Lost = std::map<std::string, std::unique_ptr<Handle>>; // by path
-    void DecideOnLost(const Decision& decision, Lost& lost, Design& design) const
+    bool DecideOnLost(const Decision& decision, Lost& lost, Design& design) const
     {
         if (decision.kind == Decision::Deletion)
-            return;
+            return true;
         std::unique_ptr<Handle>& object = lost[decision.path];
         const int sort = std::stoi(decision.path);
         const std::size_t of = decision.path.find(" of ");
@@ -435,7 +428,7 @@ private:
                 model.Create(&design);
                 model.SetName("Model " + decision.text);
             }
-            return;
+            return false;
         }
         if (!object) {
             object = HandleOf(sort);
@@ -446,6 +439,7 @@ private:
                 owner->GetHandle()->Include(&RelationOf(*owner, "GoAttribute"), object->GetHandle());
         }
         Decide(decision, object, design);
+        return true;
     }
     void Shuffle()
     {
@@ -469,7 +463,6 @@ private:
     }
     void TakeDecisions(Design& design)
     {
-        m_saved = m_board;
         cStorageTree decisions;
         EXPECT_TRUE(decisions.Load(m_folder / "decisions.xml")) << decisions.GetError();
         design.Load(decisions.GetRoot());
@@ -495,7 +488,7 @@ private:
 
     std::mt19937 m_random;
     const Folder m_folder;
-    Board m_board, m_saved;
+    Board m_board;
     std::vector<int> m_order;
     std::unique_ptr<Design> m_design;
     std::vector<Decision> m_decisions;

@@ -153,7 +153,8 @@ void StorageLoader::SaveObject(Handle& object, iStorageItem& section, bool modif
 {
     const SYS_String itemName = GetObjectId(object);
     if (itemName.empty()) {
-        const SYS_String former = LastItem(*object.GetHandle());
+        // In a full save, the item may be another object's by now.
+        const SYS_String former = modifiedOnly ? LastItem(*object.GetHandle()) : "";
         if (iStorageItem* item = former.empty() ? nullptr : section.GetChild(former.c_str()))
             item->Remove();
         return;

@@ -139,6 +139,17 @@ TEST_F(Items, OfFormerObjectsLeaveAFullSave)
     EXPECT_EQ(Lines{"BeoPart/Second deleted=1"}, Read(*tree.GetRoot(), std::regex("^BeoPart")));
 }
 
+TEST_F(Items, AreKeptForTheObjectThatHasTakenOverTheName)
+{
+    Load({{"BeoPart/P/Height=1", "BeoPart/Q/Height=2"}});
+    auto successor = Get<DVQ_BeoPart>("P");
+    Get<DVQ_BeoPart>("Q").SetName("");
+    successor.SetName("Q");
+    const qor_ns::SCL::cStorageTree whole;
+    design->Save(whole.GetRoot(), false);
+    EXPECT_EQ(Lines{"BeoPart/Q/Height=1"}, Read(*whole.GetRoot(), std::regex("^BeoPart/.*/Height")));
+}
+
 TEST_F(Items, GiveUpTheUIDThatAClientHasGivenToAnotherObject)
 {
     for (const bool isInherited : {false, true}) {

@@ -121,7 +121,8 @@ bool ItemFinder::HasLostOwner(const StorageTable& table, iStorageItem& item)
     if (!ItemPath(table, item.ViewName()).ownerType)
         return false;
     const auto owner = OwnerIn(table, item);
-    return owner && !Resolve(*owner, Item(owner->type, owner->item) != nullptr);
+    // Without an item, an owner was there but could not be saved.
+    return owner && !owner->item.empty() && !Resolve(*owner, Item(owner->type, owner->item) != nullptr);
 }
 
 ItemFinder::Reference ItemFinder::OwnerIn(const ItemPath& path)

@@ -209,12 +209,8 @@ private:
             });
             if (isOwnerOfLost && thing.name != before.NameOf(number))
                 return true;
-            const int former = m_client.board.things.contains(number) ? before.At(m_client.board.Path(number)) : number;
-            if (thing.sort == Component && former && former != number) // pins that change places
-                return true;
             return IsDecided(Decision::Deletion, number) || IsDecided(Decision::Deletion, thing.owner) ||
-                   (thing.sort == Pin &&
-                    (IsDecided(Decision::NewName, thing.owner) || thing.name != before.NameOf(number)));
+                   (thing.sort == Pin && IsDecided(Decision::NewName, thing.owner));
         };
         if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
             m_client.board = before;
@@ -231,6 +227,7 @@ private:
             m_client.board.Send(number, *m_design);
             TakeOver(number);
         }
+        m_design->OnEndLoad();
     }
 
     // What the client has sent is no decision any more.

@@ -30,6 +30,8 @@ void Set(iDBObject& object, const DBUID& property, const SYS_String& text)
         object.SetProp(&property, text);
 }
 
+DBUID pathLeft{"?Item\nPathLeft"};
+
 } // namespace
 
 ItemPath::ItemPath(const StorageTable& table, std::string_view item) : name(item)
@@ -67,9 +69,11 @@ void DeclareItemName(iDatabase& database)
     std::call_once(numbered, [&] {
         database.AssignID(&itemRead);
         database.AssignID(&itemSaved);
+        database.AssignID(&pathLeft);
     });
     database.DeclareTransient(&itemRead);
     database.DeclareTransient(&itemSaved);
+    database.DeclareTransient(&pathLeft);
 }
 
 SYS_String ItemOf(const StorageTable& table, iDBObject& object)
@@ -81,11 +85,15 @@ SYS_String ItemOf(const StorageTable& table, iDBObject& object)
     return HasLostOwner(table, object) ? "" : PathOf(table, object);
 }
 
+bool HasOwner(const StorageTable& table, const iDBObject& object)
+{
+    return std::ranges::any_of(table.owners, [&](const auto& owner) { return object.GetParent(owner.id); });
+}
+
 bool HasLostOwner(const StorageTable& table, const iDBObject& object)
 {
-    const auto isParent = [&](const StorageTable::Entry& owner) { return object.GetParent(owner.id); };
     const auto uid = SavedUID(object);
-    return std::ranges::any_of(table.owners, isParent) && !(uid && *uid < FirstOwnUID) && !OwnerOf(table, object);
+    return HasOwner(table, object) && !(uid && *uid < FirstOwnUID) && !OwnerOf(table, object);
 }
 
 iDBObject* OwnerOf(const StorageTable& table, const iDBObject& object)
@@ -127,6 +135,16 @@ void SetItemRead(iDBObject& object, const SYS_String& item)
 {
     Set(object, itemRead, item);
     Set(object, itemSaved, "");
+}
+
+SYS_String PathLeft(const iDBObject& object)
+{
+    return TextOf(object, pathLeft);
+}
+
+void SetPathLeft(iDBObject& object, const SYS_String& path)
+{
+    Set(object, pathLeft, path);
 }
 
 void SetItemSaved(iDBObject& object, const SYS_String& item)

@@ -27,6 +27,8 @@ void DeclareItemName(qor_ns::SDBAIF::iDatabase& database);
 SYS_String ItemOf(const StorageTable& table, iDBObject& object);
 // The saved parent within which the object's name counts.
 iDBObject* OwnerOf(const StorageTable& table, const iDBObject& object);
+// Whether there is one, be it saved or not.
+bool HasOwner(const StorageTable& table, const iDBObject& object);
 // Whether it has only owners that aren't saved, and no client has given it a UID either. No load could tell that it is
 // there already.
 bool HasLostOwner(const StorageTable& table, const iDBObject& object);
@@ -41,5 +43,9 @@ SYS_String LastItem(const iDBObject& object);
 SYS_String LastItemRead(const iDBObject& object);
 void SetItemRead(iDBObject& object, const SYS_String& item);
 void SetItemSaved(iDBObject& object, const SYS_String& item);
+
+// The path that it had when its owner was deleted. The next session will know it by that one.
+SYS_String PathLeft(const iDBObject& object);
+void SetPathLeft(iDBObject& object, const SYS_String& path);
 
 } // namespace sdb

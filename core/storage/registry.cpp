@@ -47,6 +47,8 @@ bool IsInherited(const iDBObject& object)
 // it.
 std::string LastingPath(const StorageTable& table, iDBObject& object)
 {
+    if (const SYS_String left = PathLeft(object); !left.empty() && !OwnerOf(table, object))
+        return left;
     std::string path = PathOf(table, object);
     if (SYS_String name; object.GetProp(&ClientNameID(), name) && !name.empty())
         path.replace(0, std::strlen(NameInPath(table, object).c_str()), name.c_str());
@@ -178,6 +180,14 @@ void ItemRegistry::OnDeleted(iDBObject& object)
     for (const SYS_String& item : {read, last})
         if (!item.empty() && !gone.deleted.contains(item))
             left.insert(item);
+    for (const ChildFacts& relation : table.type.children)
+        for (iDBObject* child = object.GetChild(relation.id, 0); child;
+             child = child->GetNextPeer(relation.id, &object))
+            if (const StorageTable& children = StorageTable::Of(*child); OwnerOf(children, *child) == &object) {
+                SetPathLeft(*child, LastingItem(children, *child));
+                if (isByHost) // an inherited item may still tell of the owner
+                    child->SetFlag(&DBUID_Modified, WholeObject, true);
+            }
 }
 
 void ItemRegistry::NameItems(iStorageItem& root, bool modifiedOnly)

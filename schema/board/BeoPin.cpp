@@ -1,10 +1,12 @@
 #include "schema/board/BeoPin.h"
 
 #include "core/exchange/notes.h"
+#include "platform/database/author.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 
 using qor_ns::SYS_String;
+using namespace qor_ns::SDBAIF;
 namespace Note = sdb::Note;
 
 static EPinType PinTypeOf(EBeePinChainedType type)
@@ -24,13 +26,22 @@ static EPinType PinTypeOf(EBeePinChainedType type)
     }
 }
 
+// What is sent again keeps the name that it had, also when a user has renamed the component since.
+static SYS_String NameOf(const DVQ_BeoComponent& component)
+{
+    SYS_String name;
+    if (Authorship::Present() == Author::Client)
+        component.GetHandle()->GetProp(&ClientNameID(), name);
+    return name.empty() ? component.GetName() : name;
+}
+
 void DVQ_BeoPin::UpdatePinName()
 {
     DVQ_BeoComponent component;
     if (!GetBeoComponent(&component))
         return;
     const SYS_String shortName = SDB_BeoPin::GetShortName();
-    SYS_String name = component.GetName();
+    SYS_String name = NameOf(component);
     // Until the component's name arrives, a suffix would stay for a clash that is none.
     const bool mayBeAlike = name.empty();
     name += '.';
@@ -54,7 +65,7 @@ void DVQ_BeoPin::TakeSentName()
     if (!length || !GetBeoComponent(&component))
         return;
     const SYS_String sent = SDB_BeoPin::GetShortName().substr(0, length);
-    const SYS_String name = component.GetName() + "." + sent;
+    const SYS_String name = NameOf(component) + "." + sent;
     const bool hasSuffix = GetName().starts_with(name + "_("); // or else a host has renamed it
     if (hasSuffix && GetHandle()->GetDatabase()->GetByName(Facts.id, name.c_str()))
         return;

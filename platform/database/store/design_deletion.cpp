@@ -1,4 +1,5 @@
 #include "platform/core/attempts.h"
+#include "platform/database/author.h"
 #include "platform/database/store/design.h"
 #include "platform/database/store/relation.h"
 
@@ -53,7 +54,8 @@ template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
 
 // Everybody hears of all that goes while it is still whole. A listener may change anything meanwhile, except that what
 // is leaving takes part in no new relation, and is deleted only here. If one throws, all goes nevertheless: the others
-// have been told.
+// have been told. A host that deletes an object has modified none of those that stay, unless it was the link between
+// them.
 void Design::DeleteWithFollowers(Object& object)
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
@@ -73,8 +75,10 @@ void Design::DeleteWithFollowers(Object& object)
     }
     attempts.Try([&] {
         AsOne([&] {
-            for (; !leaving.empty(); leaving.pop_back())
+            for (; !leaving.empty(); leaving.pop_back()) {
+                const Authorship author(leaving.size() == 1 ? Authorship::Present() : Author::Document);
                 Remove(*leaving.back());
+            }
         });
     });
     attempts.Finish();
@@ -91,6 +95,7 @@ void Design::Remove(Object& object)
             asChild.push_back(field.key.Id());
     });
     for (const int id : asParent) {
+        const Authorship library(Author::Document);
         Relation relation(Schema::Of(id).record);
         while (Object* last = relation.LastChild(object))
             relation.Exclude(object, *last);

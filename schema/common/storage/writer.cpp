@@ -128,6 +128,15 @@ private:
         return entry.parent->isOwner && ItemPath(m_table, m_item.ViewName()).ownerType;
     }
 
+    // One that was left without its owner isn't modified, but an inherited item may still tell of that.
+    bool WouldReturnToOwner(const Entry& entry) const
+    {
+        if (!IsOwnerTold(entry) || HasOwner(m_table, *m_object))
+            return false;
+        const iStorageItem* const told = m_item.GetChild(entry.item.data());
+        return !told || !told->ViewAttribute("value").value_or("").empty();
+    }
+
     // Joined relations share their flags, so there only the tree tells which kind of parent the object had.
     bool IsParentRemoved(const Entry& entry) const
     {
@@ -147,9 +156,9 @@ private:
     // The first parent stands in the item itself, any further ones in its child items.
     void WriteParents(const Entry& entry)
     {
-        if (entry.parent->isItemReadOnly || !IsDue(entry))
-            return;
         iDBObject* const first = FirstParent(entry);
+        if (entry.parent->isItemReadOnly || !(IsDue(entry) || (!first && WouldReturnToOwner(entry))))
+            return;
         const StorageTable* const table = !first               ? nullptr
                                           : entry.parent->type ? &StorageTable::Of(*entry.parent->type)
                                                                : &StorageTable::Of(*first);

@@ -4,6 +4,7 @@
 
 #include "platform/core/storage_tree.h"
 #include "schema/board/BeoComponent.h"
+#include "schema/board/BeoPin.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/children.h"
 #include "schema/general/AttributeName.h"
@@ -102,9 +103,7 @@ public:
     {
         for (int steps = m_client.Below(12); steps > 0; --steps)
             m_client.Below(3) ? MakeDecision() : GoOn();
-        for (Decision& decision : m_decisions)
-            if (decision.thing && decision.kind != Decision::Deletion)
-                decision.path = m_client.board.Path(decision.thing);
+        UpdatePaths();
     }
 
     void Save()
@@ -128,8 +127,9 @@ public:
         Design expected;
         m_client.Send(expected);
         for (const Decision& decision : m_decisions)
-            if (decision.thing)
-                Decide(decision, Find(decision.thing, expected), expected);
+            if (const auto object = decision.thing ? Find(decision.thing, expected) : nullptr;
+                object && object->IsValid())
+                Decide(decision, object, expected);
         Lost lost;
         std::vector<Decision*> forgotten;
         enum { Wholes, Parts, Notes }; // a note alone makes nothing again
@@ -164,18 +164,42 @@ private:
                                 m_client.NewText("d"), m_client.board.Path(thing)};
         if ((decision.kind == Model && sort != Component) || (decision.kind == Note && sort == Attribute))
             return;
-        for (int above = thing; above; above = m_client.board.things.at(above).owner)
-            if (IsDecided(Deletion, above))
-                return;
+        if (IsDeleted(thing))
+            return;
         // What was decided before on something that is deleted doesn't matter any more. The attributes of a deleted
         // component, net or pin don't yet come back as they were left.
-        if (decision.kind == Deletion && (sort == Component || sort == Net || sort == Pin ||
-                                          std::ranges::find(m_decisions, thing, &Decision::thing) != m_decisions.end()))
+        if (decision.kind == Deletion && std::ranges::find(m_decisions, thing, &Decision::thing) != m_decisions.end())
+            return;
+        const std::unique_ptr<Handle> object = Find(thing, *m_design);
+        // A component goes with its last pin, and what was decided on it, too. Sent again, the pin alone has no name.
+        if (!object->IsValid() || StoredName(*object->GetHandle()).empty() ||
+            (sort == Pin && decision.kind == Deletion && IsLast(static_cast<const DVQ_BeoPin&>(*object))))
             return;
         m_client.history << "decision " << decision.kind << ' ' << decision.text << " on " << m_client.board.Path(thing)
                          << "; ";
-        Decide(decision, Find(thing, *m_design), *m_design);
+        if (decision.kind == Deletion)
+            UpdatePaths();
+        Decide(decision, object, *m_design);
         m_decisions.push_back(decision);
+    }
+
+    static bool IsLast(const DVQ_BeoPin& pin)
+    {
+        DVQ_BeoComponent component;
+        return pin.GetBeoComponent(&component) && component.GetBeoPinCount() == 1;
+    }
+
+    // By a user, maybe with its owner. What the client calls it now doesn't count.
+    bool IsDeleted(int thing) const
+    {
+        return thing && (IsDecided(Decision::Deletion, thing) || IsDeleted(m_client.board.things.at(thing).owner));
+    }
+
+    void UpdatePaths()
+    {
+        for (Decision& decision : m_decisions)
+            if (decision.thing && !IsDeleted(decision.thing))
+                decision.path = m_client.board.Path(decision.thing);
     }
 
     bool IsDecided(Decision::Kind kind, int thing) const
@@ -199,24 +223,23 @@ private:
                 gone.push_back(number);
 
         const auto isSpared = [&](int number) {
-            const Thing& thing =
-                m_client.board.things.contains(number) ? m_client.board.things.at(number) : before.things.at(number);
-            // What a user has deleted would be there again until the next session, and a pin would be called after the
-            // new name of its component.
-            const bool isOwnerOfLost = std::ranges::any_of(m_decisions, [&](const Decision& decision) {
-                return !decision.thing && before.things.contains(number) &&
-                       decision.path.ends_with(" of " + before.Path(number));
-            });
-            if (isOwnerOfLost && thing.name != before.NameOf(number))
-                return true;
-            return IsDecided(Decision::Deletion, number) || IsDecided(Decision::Deletion, thing.owner) ||
-                   (thing.sort == Pin && IsDecided(Decision::NewName, thing.owner));
+            const bool isThere = m_client.board.things.contains(number);
+            const Thing& thing = isThere ? m_client.board.things.at(number) : before.things.at(number);
+            // The next session knows by its former path what a user has deleted.
+            return (IsDecided(Decision::Deletion, number) || IsDecided(Decision::Deletion, thing.owner)) &&
+                   !(isThere && before.things.contains(number) && before.Path(number) == m_client.board.Path(number));
         };
         if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
             m_client.board = before;
             m_client.history << "not sent; ";
             return;
         }
+        // Parts that aren't on the board any more are known by the present name of their owner.
+        for (Decision& decision : m_decisions)
+            if (const std::size_t of = decision.path.find(" of "); !decision.thing && of != std::string::npos)
+                if (const int owner = before.At(decision.path.substr(of + 4));
+                    m_client.board.things.contains(owner) && !IsDeleted(owner))
+                    decision.path = decision.path.substr(0, of + 4) + m_client.board.Path(owner);
         for (const int number : gone) {
             EXPECT_EQ(0, m_design->OnDeleteObject(before.Uid(number)));
             for (Decision& decision : m_decisions)
@@ -251,7 +274,7 @@ private:
     {
         const DVQ_UID uid = m_client.board.Uid(thing);
         std::unique_ptr<Handle> object = HandleOf(uid.type);
-        EXPECT_TRUE(object->FindByUID(uid.id, &design)) << m_client.board.Path(thing);
+        object->FindByUID(uid.id, &design);
         return object;
     }
 
@@ -270,7 +293,8 @@ private:
         const int ownerThing = m_client.board.At(ownerPath);
         const std::unique_ptr<Handle> found = ownerThing ? Find(ownerThing, design) : nullptr;
         const Handle* const owner = found ? found.get() : lost[ownerPath].get();
-        if (sort == Component || sort == Pin || (isPart && !owner) || (decision.kind == Decision::Note && !object)) {
+        if (sort == Component || sort == Pin || (isPart && !(owner && owner->IsValid())) ||
+            (decision.kind == Decision::Note && !object)) {
             if (DVQ_CompModel model; decision.kind == Decision::Model) {
                 model.Create(&design);
                 model.SetName("Model " + decision.text);

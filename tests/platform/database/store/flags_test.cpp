@@ -93,9 +93,11 @@ TEST_F(Flags, TellWhatChanged)
     ExpectChange(child, partPin);
     object->Include(&partPin, child);
     TakeChange(child, WholeObject);
+    TakeChange(child, partPin.id);
     ExpectNoChange(object);
     object->Delete();
-    ExpectChange(child, partPin);
+    EXPECT_TRUE(IsSet(child, DBUID_Changed, partPin.id));
+    EXPECT_FALSE(IsSet(child, DBUID_Modified, partPin.id)) << "the deletion tells enough";
 }
 
 TEST_F(Flags, TellWhatTheHostHasModified)
@@ -154,7 +156,8 @@ TEST_F(Flags, OfALinkStandInBothEndsUnderTheFirstOnesRelation)
     ExpectChange(pinEnd, second); // reads the same flags
     connect();
     partEnd->Delete();
-    ExpectChange(pinEnd, first);
+    EXPECT_TRUE(IsSet(pinEnd, DBUID_Changed, first.id));
+    EXPECT_FALSE(IsSet(pinEnd, DBUID_Modified, first.id));
 }
 
 } // namespace qor_ns::SDBAIF

@@ -220,10 +220,12 @@ private:
             thing.Mark(&id);
     }
 
-    void TakeOut(Thing& parent, const DBUID* relation, int place)
+    void TakeOut(Thing& parent, const DBUID* relation, int place, bool modifies = true)
     {
         Thing* const child = parent.children[relation][place];
         parent.children[relation].erase(place);
+        if (!modifies)
+            return;
         child->Mark(FlaggedAs(relation));
         if (child->type == &link)
             parent.Mark(&partLink);
@@ -293,7 +295,7 @@ private:
         EXPECT_TRUE(m_told.empty()) << "of which nothing was forgotten";
     }
 
-    void Forget(Thing& thing)
+    void Forget(Thing& thing, bool isFollower = false)
     {
         std::vector<Thing*> followers;
         for (const DBUID* relation : {&partOwned, &partLink, &pinLink})
@@ -301,14 +303,14 @@ private:
                 if (relation != &partOwned || !child->uid)
                     followers.push_back(child);
         for (Thing* follower : followers)
-            Forget(*follower);
+            Forget(*follower, true);
         for (const Kind& kind : Relations()) {
             if (StoredAs(kind.id) != kind.id)
                 continue;
             while (!thing.children[kind.id].empty())
-                TakeOut(thing, kind.id, thing.children[kind.id].begin()->first);
+                TakeOut(thing, kind.id, thing.children[kind.id].begin()->first, false);
             for (Thing* parent : ParentsOf(thing, kind.id))
-                TakeOut(*parent, kind.id, PlaceOf(*parent, kind.id, thing));
+                TakeOut(*parent, kind.id, PlaceOf(*parent, kind.id, thing), !isFollower);
         }
         EXPECT_EQ(1u, m_told.erase(thing.object));
         m_goneHandles.push_back(thing.handle);

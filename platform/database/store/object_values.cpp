@@ -174,7 +174,10 @@ void Object::KeepClientName()
         known.clear();
     else
         GetName(known);
-    SetProp(&ClientNameID(), known, 0);
+    // Nobody is told: the name that this goes with hasn't changed yet.
+    bool added;
+    if (const Field* const field = FieldFor(&ClientNameID(), 0, Kind::Text, added))
+        reinterpret_cast<StoredText*>(Body() + field->offset)->Set(In().GetBlocks(), known);
 }
 
 // Two properties' flags share a byte.

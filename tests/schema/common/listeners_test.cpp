@@ -361,3 +361,25 @@ TEST(Listeners, MayChangeTheTreeThatIsJustBeingLoaded)
 }
 
 } // namespace
+
+TEST(Listeners, HearOfANewNameOnceItIsThere)
+{
+    Design design;
+    design.OnAddObject({1, DVQ_BeoNet::Facts.code});
+    design.OnSetAttributeString(DVQ_BeoNet::Facts.Property("Name")->code, "of the client");
+    design.OnEndObjectUpdate();
+    DVQ_BeoNet net;
+    net.GetNext(&design);
+
+    std::vector<SYS_String> heard;
+    Listener listener([&](int, iDBObject*) {
+        heard.push_back(net.GetName());
+        if (heard.size() == 1)
+            net.SetName("of the listener");
+    });
+    DVQ_BeoNet::Collection nets(&design, true);
+    nets.AddListener(&listener);
+    net.SetName("of the host");
+    EXPECT_EQ((std::vector<SYS_String>{"of the host", "of the listener"}), heard);
+    EXPECT_EQ("of the listener", net.GetName());
+}

@@ -15,8 +15,8 @@ namespace qor_ns::SCL {
 // order in which they were added.
 //
 // A listener may add and remove listeners, notify again, and delete the source. Who is added during a notification
-// hears nothing until the outermost one has ended; who is removed hears nothing more. Also after one has thrown the
-// others are told; then the first exception goes on to the caller.
+// hears only later ones; who is removed hears nothing more. Also after one has thrown the others are told; then the
+// first exception goes on to the caller.
 template <class Interface> class tEvent : public Interface {
 public:
     tEvent() = default;
@@ -86,9 +86,9 @@ public:
         cAttempts attempts;
         {
             const Bracket bracket(m_records);
-            const Records& records = *m_records; // kept by the bracket when a listener deletes this source
-            for (std::size_t i = 0; i < records.active; ++i)
-                attempts.Try([&, &record = *records.all[i]] {
+            const auto& all = m_records->all; // kept by the bracket when a listener deletes this source
+            for (std::size_t i = 0, present = all.size(); i < present; ++i)
+                attempts.Try([&, &record = *all[i]] {
                     const int event = record.listener ? eventNow() : 0;
                     if (event && record.listener)
                         record.listener->OnEvent(event, record.DataFor(data), context);
@@ -97,7 +97,6 @@ public:
         attempts.Finish();
     }
 
-protected:
     bool HasListeners() const { return m_records && !m_records->all.empty(); }
 
 private:
@@ -111,18 +110,13 @@ private:
 
     struct Records {
         std::vector<std::unique_ptr<Record>> all;
-        std::size_t active = 0; // how many were there when the outermost bracket opened
-        int depth = 0;
+        int depth = 0; // of the brackets that are open
     };
 
-    // Until the outermost bracket closes, no record goes and no new one becomes active.
+    // Until the outermost bracket closes, every record keeps its place.
     class Bracket {
     public:
-        explicit Bracket(std::shared_ptr<Records> records) : m_records(std::move(records))
-        {
-            if (m_records->depth++ == 0)
-                m_records->active = m_records->all.size();
-        }
+        explicit Bracket(std::shared_ptr<Records> records) : m_records(std::move(records)) { ++m_records->depth; }
         ~Bracket()
         {
             if (--m_records->depth == 0)

@@ -16,15 +16,9 @@ std::int64_t cDBContainer::GetSize()
     return m_object.IsValid() ? m_object.GetHandle()->GetCount(m_id) : 0;
 }
 
-bool cDBContainer::Show(SCL::iHandle& handle, Object* object) const
-{
-    handle.Attach(object, object ? ObjectLocker() : nullptr, nullptr);
-    return object;
-}
-
 bool cDBContainer::GetHandleAt(std::int64_t position, SCL::iHandle& handle)
 {
-    return Show(handle, m_object.IsValid() ? m_object.GetHandle()->GetMember(m_id, position) : nullptr);
+    return Refer(handle, m_object.IsValid() ? m_object.GetHandle()->GetMember(m_id, position) : nullptr);
 }
 
 bool cDBContainer::GetNextHandle(SCL::iHandle& handle)
@@ -32,7 +26,7 @@ bool cDBContainer::GetNextHandle(SCL::iHandle& handle)
     void* const present = handle;
     if (!FindHandle(present))
         return GetHandleAt(0, handle);
-    return Show(handle, static_cast<Object*>(present)->GetNextPeer(m_id, m_object.GetHandle()));
+    return Refer(handle, static_cast<Object*>(present)->GetNextPeer(m_id, m_object.GetHandle()));
 }
 
 bool cDBContainer::FindHandle(void* object)

@@ -44,7 +44,6 @@ private:
     // Whether the event concerns this list, and hasn't been undone since.
     bool Holds(int event, void* object, const void* parent);
     bool IsLessThan(void* a, void* b) const override;
-    bool Show(qor_ns::SCL::iHandle& handle, Object* object) const;
 
     cHandle m_object;
     const void* m_place; // of the object: its children are told to have left when it has gone

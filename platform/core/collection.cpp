@@ -176,7 +176,7 @@ void cCollection::OnDisconnect(void* hint)
         SetParent(nullptr);
 }
 
-void cCollection::TakeIn(int event, void* data, void* context)
+void cCollection::UpdateView(int event, void* data, void* context)
 {
     m_isOvertaken = true;
     if (event == AllChanged)

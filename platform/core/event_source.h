@@ -72,7 +72,7 @@ public:
             return;
         for (const auto& record : m_records->all)
             if (record->listener)
-                record->listener->TakeIn(event, record->DataFor(data), context);
+                record->listener->UpdateView(event, record->DataFor(data), context);
     }
     void Tell(int event, void* data, void* context = nullptr)
     {

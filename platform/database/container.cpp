@@ -6,7 +6,8 @@ using namespace qor_ns::SDBAIF;
 namespace SYSDB::External {
 
 cDBContainer::cDBContainer(Object* object, const DBUID* id)
-    : m_place(object), m_id(id), m_root(object ? object->GetDatabase() : nullptr), m_isRoot(object && object == m_root.get())
+    : m_place(object), m_id(id), m_root(object ? object->GetDatabase() : nullptr),
+      m_isRoot(object && object == m_root.get())
 {
     m_object.SetHandle(object);
 }
@@ -69,7 +70,7 @@ bool cDBContainer::Holds(int event, void* object, const void* parent)
     return (!parent || parent == m_place) && FindHandle(object) == (event != ElementRemoved);
 }
 
-void cDBContainer::TakeIn(int event, void* object, void* parent)
+void cDBContainer::UpdateView(int event, void* object, void* parent)
 {
     if (Holds(event, object, parent))
         UpdateViews(event, object);

@@ -37,7 +37,7 @@ public:
 
     void AddListener(qor_ns::SCL::iListener* listener, const qor_ns::SCL::iEventMask* mask = nullptr,
                      qor_ns::SCL::iHandleUpdater* updater = nullptr) override;
-    void TakeIn(int event, void* object, void* parent) override;
+    void UpdateView(int event, void* object, void* parent) override;
     void OnEvent(int event, void* object, void* parent) override;
 
 private:

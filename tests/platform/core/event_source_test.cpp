@@ -156,7 +156,7 @@ TEST_F(EventSource, TellsTheOthersAlsoWhenAListenerThrows)
 TEST_F(EventSource, LetsAllViewsTakeAnEventInFirst)
 {
     struct View : Source, tListener<iListener> {
-        void TakeIn(int event, void* data, void* context) override
+        void UpdateView(int event, void* data, void* context) override
         {
             taken = event;
             UpdateViews(event, data, context);

@@ -42,8 +42,9 @@ TEST_F(Events, AreSentOnlyWhileNotificationsAreOn)
     Change(object);
     design->EnableNotifications(false, false);
     object->Delete();
-    EXPECT_EQ((Told{{PropertyChanged, "Part"}, {AnythingChanged, ""}, {PropertyChanged, "Part"}, {ObjectDeleted, "Part"}}),
-              parts.told);
+    EXPECT_EQ(
+        (Told{{PropertyChanged, "Part"}, {AnythingChanged, ""}, {PropertyChanged, "Part"}, {ObjectDeleted, "Part"}}),
+        parts.told);
 }
 
 TEST_F(Events, EndWithTheirObject)

@@ -190,7 +190,7 @@ void cCollection::UpdateView(int event, void* data, void* context)
 
 void cCollection::OnEvent(int event, void* data, void* context)
 {
-    TellWhatHolds(data, context, [&]() -> int {
+    Tell(data, context, [&]() -> int {
         if (event == AllChanged)
             return event;
         if (FindHandle(data))

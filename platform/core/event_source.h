@@ -62,7 +62,7 @@ public:
     void Notify(int event, void* data, void* context = nullptr) override
     {
         UpdateViews(event, data, context);
-        Tell(event, data, context);
+        Tell(data, context, [event] { return event; });
     }
 
     // The two halves of a notification, for a source that has several changes to tell, or passes on what it hears.
@@ -74,12 +74,8 @@ public:
             if (record->listener)
                 record->listener->UpdateView(event, record->DataFor(data), context);
     }
-    void Tell(int event, void* data, void* context = nullptr)
-    {
-        TellWhatHolds(data, context, [event] { return event; });
-    }
     // Whoever was told before may have undone it: asks for each listener what the event is by now, 0 for none.
-    template <class EventNow> void TellWhatHolds(void* data, void* context, EventNow eventNow)
+    template <class EventNow> void Tell(void* data, void* context, EventNow eventNow)
     {
         if (!HasListeners())
             return;

@@ -78,7 +78,7 @@ void cDBContainer::UpdateView(int event, void* object, void* parent)
 
 void cDBContainer::OnEvent(int event, void* object, void* parent)
 {
-    TellWhatHolds(object, nullptr, [&] { return Holds(event, object, parent) ? event : 0; });
+    Tell(object, nullptr, [&] { return Holds(event, object, parent) ? event : 0; });
 }
 
 bool cDBContainer::IsLessThan(void* a, void* b) const

@@ -102,7 +102,7 @@ void Design::CallListeners(const News& news)
     const SCL::cSharedPtr<iDatabase> kept(this);
     const Authorship listeners(Author::Host);
     // Of an object that has gone since there is no other news than that.
-    news.source->TellWhatHolds(news.object, news.context, [&] {
+    news.source->Tell(news.object, news.context, [&] {
         const bool isGone = news.object && !(news.object->Generation() & Object::Alive);
         return isGone && news.event != SCL::iContainer::ElementRemoved ? 0 : news.event;
     });

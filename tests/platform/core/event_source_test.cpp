@@ -161,7 +161,10 @@ TEST_F(EventSource, LetsAllViewsTakeAnEventInFirst)
             taken = event;
             UpdateViews(event, data, context);
         }
-        void OnEvent(int event, void* data, void* context) override { Tell(event, data, context); }
+        void OnEvent(int event, void* data, void* context) override
+        {
+            Tell(data, context, [event] { return event; });
+        }
         int taken = 0;
     } first, second, above;
     for (View* view : {&first, &second})

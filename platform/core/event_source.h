@@ -15,8 +15,8 @@ namespace qor_ns::SCL {
 // order in which they were added.
 //
 // A listener may add and remove listeners, notify again, and delete the source. Who is added during a notification
-// hears only later ones; who is removed hears nothing more. Also after one has thrown the others are told; then the
-// first exception goes on to the caller.
+// hears nothing until the outermost one has ended; who is removed hears nothing more. Also after one has thrown the
+// others are told; then the first exception goes on to the caller.
 template <class Interface> class tEvent : public Interface {
 public:
     tEvent() = default;
@@ -62,10 +62,13 @@ public:
     void Notify(int event, void* data, void* context = nullptr) override
     {
         UpdateViews(event, data, context);
-        Tell(data, context, [event] { return event; });
+        if (HasListeners())
+            TellFirst(m_records->settled, data, context, [event] { return event; });
     }
 
-    // The two halves of a notification, for a source that has several changes to tell, or passes on what it hears.
+    // The two halves of a notification, for a source that has several changes to tell, or passes on what it hears. Each
+    // change is told to all who listen by then: a view that a listener opens would else miss what the listener does
+    // next.
     void UpdateViews(int event, void* data, void* context = nullptr)
     {
         if (!m_records)
@@ -77,20 +80,8 @@ public:
     // Whoever was told before may have undone it: asks for each listener what the event is by now, 0 for none.
     template <class EventNow> void Tell(void* data, void* context, EventNow eventNow)
     {
-        if (!HasListeners())
-            return;
-        cAttempts attempts;
-        {
-            const Bracket bracket(m_records);
-            const auto& all = m_records->all; // kept by the bracket when a listener deletes this source
-            for (std::size_t i = 0, present = all.size(); i < present; ++i)
-                attempts.Try([&, &record = *all[i]] {
-                    const int event = record.listener ? eventNow() : 0;
-                    if (event && record.listener)
-                        record.listener->OnEvent(event, record.DataFor(data), context);
-                });
-        }
-        attempts.Finish();
+        if (HasListeners())
+            TellFirst(m_records->all.size(), data, context, eventNow);
     }
 
     bool HasListeners() const { return m_records && !m_records->all.empty(); }
@@ -106,7 +97,8 @@ private:
 
     struct Records {
         std::vector<std::unique_ptr<Record>> all;
-        int depth = 0; // of the brackets that are open
+        std::size_t settled = 0; // how many were there when the outermost bracket opened
+        int depth = 0;
     };
 
     // Until the outermost bracket closes, every record keeps its place.
@@ -115,8 +107,10 @@ private:
         explicit Bracket(std::shared_ptr<Records> records) : m_records(std::move(records)) { ++m_records->depth; }
         ~Bracket()
         {
-            if (--m_records->depth == 0)
-                std::erase_if(m_records->all, [](const auto& record) { return !record->listener; });
+            if (--m_records->depth > 0)
+                return;
+            std::erase_if(m_records->all, [](const auto& record) { return !record->listener; });
+            m_records->settled = m_records->all.size();
         }
         Bracket(const Bracket&) = delete;
         Bracket& operator=(const Bracket&) = delete;
@@ -124,6 +118,22 @@ private:
     private:
         std::shared_ptr<Records> m_records;
     };
+
+    template <class EventNow> void TellFirst(std::size_t count, void* data, void* context, EventNow eventNow)
+    {
+        cAttempts attempts;
+        {
+            const Bracket bracket(m_records);
+            const auto& all = m_records->all; // kept by the bracket when a listener deletes this source
+            for (std::size_t i = 0; i < count; ++i)
+                attempts.Try([&, &record = *all[i]] {
+                    const int event = record.listener ? eventNow() : 0;
+                    if (event && record.listener)
+                        record.listener->OnEvent(event, record.DataFor(data), context);
+                });
+        }
+        attempts.Finish();
+    }
 
     static void Drop(Record& record)
     {

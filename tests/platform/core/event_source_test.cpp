@@ -96,7 +96,7 @@ TEST_F(EventSource, TranslatesTheDataForEachListener)
     EXPECT_EQ(22, sum.sum);
 }
 
-TEST_F(EventSource, LetsAListenerChangeItDuringANotification)
+TEST_F(EventSource, ChangesDuringANotificationWaitForTheOutermostToEnd)
 {
     struct Case {
         const char* what;
@@ -106,7 +106,7 @@ TEST_F(EventSource, LetsAListenerChangeItDuringANotification)
     };
     const Case cases[] = {
         {"adds one", [&] { source->AddListener(&c); }, "a1b1a1", "a3b3a3c3"},
-        {"adds one and notifies", [&] { source->AddListener(&c), source->Notify(2, nullptr); }, "a1b1a2b2a2c2a1",
+        {"adds one and notifies", [&] { source->AddListener(&c), source->Notify(2, nullptr); }, "a1b1a2b2a2a1",
          "a3b3a3c3"},
         {"adds one and removes it", [&] { source->AddListener(&c), source->RemoveListener(&c); }, "a1b1a1", "a3b3a3"},
         {"removes itself", [&] { source->RemoveListener(&b); }, "a1b1a1", "a3a3"},

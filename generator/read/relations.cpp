@@ -103,7 +103,11 @@ void readParent(Draft& draft, const Line& line)
     parent.isApart = line.has("apart");
     draft.claim(line, "parents of " + type.name, parent.getter);
 
-    if (line.value("anytype").empty()) {
+    const bool isOfAnyType = !line.value("anytype").empty();
+    for (const std::string attribute : {"of", "relation", "link"})
+        if (isOfAnyType && !line.value(attribute).empty())
+            line.refuse("'" + attribute + "' means nothing for a parent of any type");
+    if (!isOfAnyType) {
         Type& holder = draft.type(line, line.value("of", parent.getter));
         parent.type = &holder;
         parent.relation = &findRelation(draft, line, type, holder);

@@ -126,6 +126,7 @@ private:
     }
     static bool HasKey(const Object& object) { return By::OffsetIn(object.Fields()) && By::IsKey(KeyIn(object)); }
     void Build();
+    // Of an object that has a key, into a table that has room.
     void Enter(Object& object);
 
     const Population& m_population;

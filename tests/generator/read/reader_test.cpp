@@ -68,6 +68,7 @@ TEST(WrongSchema, IsRefusedWithPlaceAndReason)
         {"Pin", "type Pin\nparent Test", "2: no relation 'Test.Pin' holds 'Pin'"},
         {"Pin", "type Pin\nparent Test relation=Test.Net", "2: no relation 'Test.Net' holds 'Pin'"},
         {"Pin", "type Pin\nparent Holder anytype=Pins", "2: no relation 'Pins' holds 'Pin'"},
+        {"Pin", "type Pin\nparent Holder anytype=Pin of=Net", "2: 'of' means nothing for a parent of any type"},
         {"Pin", "type Pin\nproperty Side enum:ESide range=1-9", "2: '1-9' is no range"},
         {"Pin", "type Pin\nproperty Side enum:ESide default=Top", "2: 'Top' is no number"},
         {"Pin", "type Pin\nproperty Load double default=1,5", "2: '1,5' is no number"},

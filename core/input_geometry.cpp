@@ -109,7 +109,7 @@ bool DVQ_NativeInputGeomIter::GetSegment(double& x1, double& y1, double& x2, dou
     return true;
 }
 
-bool DVQ_NativeInputGeomIter::Show(const DVQ_Vertex& vertex, DVQ_Point place, double& x, double& y)
+bool DVQ_NativeInputGeomIter::GoTo(const DVQ_Vertex& vertex, DVQ_Point place, double& x, double& y)
 {
     m_vertex = &vertex;
     m_place = place;
@@ -121,13 +121,13 @@ bool DVQ_NativeInputGeomIter::Show(const DVQ_Vertex& vertex, DVQ_Point place, do
 bool DVQ_NativeInputGeomIter::GetFirstVertex(double& x, double& y)
 {
     const DVQ_Vertex* const first = m_polyline ? m_polyline->FirstVertex() : nullptr;
-    return first && Show(*first, Rounded(*first), x, y);
+    return first && GoTo(*first, Rounded(*first), x, y);
 }
 
 bool DVQ_NativeInputGeomIter::GetNextVertex(double& x, double& y)
 {
     if (m_vertex && m_vertex->NextVertex())
-        return Show(*m_vertex->NextVertex(), SideAfter(*m_vertex, m_place).end, x, y);
+        return GoTo(*m_vertex->NextVertex(), SideAfter(*m_vertex, m_place).end, x, y);
     m_vertex = nullptr;
     return false;
 }

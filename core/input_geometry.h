@@ -38,7 +38,7 @@ public:
     bool IsEmpty() const override { return !m_polyline; }
 
 private:
-    bool Show(const DVQ_Vertex& vertex, DVQ_Point place, double& x, double& y);
+    bool GoTo(const DVQ_Vertex& vertex, DVQ_Point place, double& x, double& y);
 
     const DVQ_Geometry* m_geometry;
     bool m_forceFilled;

@@ -60,7 +60,7 @@ double ParseValueWithUnit(const char* value)
     return number * factors[letters.find(text[unit])];
 }
 
-static void TakeSeriesValue(DVQ_BeoComponent& component)
+static void SetSeriesValueFromAttribute(DVQ_BeoComponent& component)
 {
     DVQ_GoAttribute attribute;
     while (component.GetNextGoAttribute(&attribute) && attribute.GetName() != "Value")
@@ -78,7 +78,7 @@ void DeriveComponentValues(const SDB_Database& design)
         }
         if (DVQ_BeoPart part; component.GetBeoPart(&part))
             component.SetPartName(part.GetName());
-        TakeSeriesValue(component);
+        SetSeriesValueFromAttribute(component);
     }
 }
 

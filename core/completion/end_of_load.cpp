@@ -12,7 +12,7 @@ int DVQ_Database::OnEndLoad()
 
     DeleteFromTosOfUnplacedPins(*this);
     PutFromTosIntoNets(*this);
-    TakeNetTypesFromAttributes(*this);
+    SetNetTypesFromAttributes(*this);
 
     DeleteUnplacedAndPinlessComponents(*this);
     DeriveComponentValues(*this);

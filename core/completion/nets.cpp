@@ -40,7 +40,7 @@ bool FindNetOfEnds(const DVQ_BeoFromTo& fromTo, DVQ_BeoNet* net)
     return fromTo.GetNextBeoVia(&first) && IsConnected(first, net);
 }
 
-void TakeTypeFromAttributes(DVQ_BeoNet& net)
+void SetTypeFromAttributes(DVQ_BeoNet& net)
 {
     DVQ_GoAttribute attribute;
     const auto has = [&](const char* name) { return net.GetGoAttributeByName(&attribute, name); };
@@ -91,13 +91,13 @@ void GatherUnconnectedPins(const SDB_Database& design)
         gathering.Delete();
 }
 
-void TakeNetTypesFromAttributes(const SDB_Database& design)
+void SetNetTypesFromAttributes(const SDB_Database& design)
 {
     DVQ_GoProduct product;
     if (!product.GetFirst(&design) || product.GetProductName() != EGeProductName::ProductName7)
         return;
     for (DVQ_BeoNet net; net.GetNext(&design);)
-        TakeTypeFromAttributes(net);
+        SetTypeFromAttributes(net);
 }
 
 } // namespace sdb

@@ -28,7 +28,7 @@ void MarkSurfaceMountedPins(const SDB_Database& design);
 void DeleteFromTosOfUnplacedPins(const SDB_Database& design);
 void PutFromTosIntoNets(const SDB_Database& design);
 void GatherUnconnectedPins(const SDB_Database& design);
-void TakeNetTypesFromAttributes(const SDB_Database& design);
+void SetNetTypesFromAttributes(const SDB_Database& design);
 
 // electrical_nets.cpp
 void BuildElectricalNets(const SDB_Database& design);

@@ -26,7 +26,7 @@ void check(const Model& model)
 {
     for (const Type& type : model.types) {
         if (type.family.empty())
-            refuse(type.place, "there is no file for '" + type.name + "'");
+            refuse(type.place, "there is no type line for '" + type.name + "'");
         if (!type.firstEnd)
             continue;
         checkEnd(type, *type.firstEnd, *type.firstEnd->parent);

@@ -29,7 +29,7 @@ const Keyword Keywords[] = {
      {"default=", "code=", "unit=", "computed", "setter=ignored", "virtual",
       "getter=", "qualified=", "within=", "node=none", "item=none", "range=", "empty=0", "implies="}},
     {"child", 1, {"of=", "single", "indexed", "link=", "reverse=", "shared", "owned", "naming", "then="}},
-    {"parent", 1, {"of=", "relation=", "anytype=", "apart", "link=", "item=", "storage=read-only"}},
+    {"parent", 1, {"of=", "relation=", "anytype=", "apart", "link=", "item="}},
     {"loader", Any, {}},
     {"rule", Any, {}},
 };

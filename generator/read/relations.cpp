@@ -11,16 +11,12 @@ void readLink(Draft& draft, const Line& line, Relation& firstEnd)
 {
     Type& link = draft.type(line, line.value("link"));
     draft.claim(line, "link", link.name);
-    const std::string reverse = line.value("reverse");
-    if ((firstEnd.children.front() == firstEnd.parent) == reverse.empty())
-        line.refuse("'reverse' belongs to a link between objects of one type");
-
     firstEnd.form = Relation::Form::FirstEnd;
     firstEnd.link = &link;
     link.firstEnd = &firstEnd;
 
     Relation& secondEnd = link.secondEnd.emplace();
-    secondEnd.name = reverse.empty() ? firstEnd.parent->name : reverse;
+    secondEnd.name = line.value("reverse", firstEnd.parent->name);
     secondEnd.parent = firstEnd.children.front();
     secondEnd.children = {firstEnd.parent};
     secondEnd.form = Relation::Form::SecondEnd;
@@ -49,6 +45,8 @@ void readChild(Draft& draft, const Line& line)
         line.refuse("'" + relation.name + "' can only be one of single, indexed and link");
     if (relation.children.size() > 1 && !line.has("single"))
         line.refuse("only a single relation can hold '" + children + "'");
+    if (line.value("reverse").empty() == (isLink && relation.children.front() == &type))
+        line.refuse("'reverse' belongs to a link between objects of one type");
     if (line.has("single"))
         relation.form = Relation::Form::Single;
     if (line.has("indexed"))
@@ -103,13 +101,17 @@ void readParent(Draft& draft, const Line& line)
     Parent& parent = type.parents.emplace_back();
     parent.getter = line.words.front();
     parent.isApart = line.has("apart");
-    parent.isItemReadOnly = line.has("storage=read-only");
     draft.claim(line, "parents of " + type.name, parent.getter);
 
-    if (line.value("anytype").empty()) {
+    const bool isOfAnyType = !line.value("anytype").empty();
+    for (const std::string attribute : {"of", "relation", "link"})
+        if (isOfAnyType && !line.value(attribute).empty())
+            line.refuse("'" + attribute + "' means nothing for a parent of any type");
+    if (!isOfAnyType) {
         Type& holder = draft.type(line, line.value("of", parent.getter));
         parent.type = &holder;
         parent.relation = &findRelation(draft, line, type, holder);
+        parent.isItemReadOnly = holder.saves == Type::Saves::None;
     }
     if (line.value("item") != "none")
         parent.item = line.value("item", usualItem(type, parent));

@@ -21,9 +21,9 @@ const std::map<std::string_view, std::string_view> Units = {
     {"Inductance", "H"},  {"Resistance", "Ohm"}, {"Time", "s"},         {"Voltage", "V"},
 };
 
-int number(const Line& line, const std::string& text)
+template <class Number = int> Number number(const Line& line, const std::string& text)
 {
-    int value = 0;
+    Number value = 0;
     const char* end = text.data() + text.size();
     if (text.empty() || std::from_chars(text.data(), end, value).ptr != end)
         line.refuse("'" + text + "' is no number");
@@ -92,6 +92,8 @@ void readType(Draft& draft, const Line& line)
     if (name != line.type)
         line.refuse("'" + name + "' is not the name of its file");
     draft.claim(line, "type", name);
+    if (!draft.model.type(name))
+        line.refuse("'" + name + "' is missing in the order of the types");
 
     Type& type = draft.owner(line);
     type.place = line.place;
@@ -126,6 +128,41 @@ void readKind(Draft& draft, const Line& line, Property& property)
     property.enumeration = &*enumeration;
 }
 
+// Other properties would be read as if it weren't there.
+void checkAttributes(const Line& line, const Property& property)
+{
+    const auto isOneOf = [&](std::initializer_list<Kind> kinds) {
+        return std::ranges::count(kinds, property.kind) > 0;
+    };
+    const bool isName = property.name == "Name";
+    const std::pair<std::string, bool> meanings[] = {
+        {"default", !isOneOf({Kind::Text, Kind::Point, Kind::IPoint, Kind::Points, Kind::Uid})},
+        {"unit", isOneOf({Kind::Int, Kind::Short, Kind::Double})},
+        {"range", isOneOf({Kind::Enum, Kind::Flag})},
+        {"empty", isOneOf({Kind::Enum})},
+        {"qualified", isName},
+        {"within", isName},
+    };
+    for (const auto& [attribute, isMeant] : meanings)
+        if (!isMeant && !line.value(attribute).empty())
+            line.refuse("'" + attribute + "' means nothing for '" + property.name + " " + line.words.back() + "'");
+}
+
+// It goes into the generated code as it stands here.
+std::string initial(const Line& line, const Property& property)
+{
+    const std::string value = line.value("default");
+    if (value.empty())
+        return value;
+    if (property.kind == Kind::Double || property.kind == Kind::DMeasure)
+        number<double>(line, value);
+    else if (property.kind != Kind::Bool)
+        number(line, value);
+    else if (value != "true")
+        line.refuse("the default of a bool can only be true");
+    return value;
+}
+
 std::string_view unitOf(const Line& line, const Property& property)
 {
     switch (property.kind) {
@@ -155,10 +192,11 @@ void readProperty(Draft& draft, const Line& line)
     property.name = line.words.front();
     draft.claim(line, type.name, property.name);
     readKind(draft, line, property);
+    checkAttributes(line, property);
 
     const bool isQuestion = property.kind == Kind::Bool || property.kind == Kind::Flag;
     property.getter = line.value("getter", (isQuestion ? "Is" : "Get") + property.name);
-    property.initial = line.value("default");
+    property.initial = initial(line, property);
     property.comment = line.comment;
     property.quantity = line.value("unit");
     property.unit = unitOf(line, property);

@@ -76,16 +76,6 @@ struct cCollection::List {
     bool outdated = false;
 };
 
-namespace {
-
-bool Fill(iHandle& handle, void* object, iHandleLocker* locker)
-{
-    handle.Attach(object, object ? locker : nullptr, nullptr);
-    return object;
-}
-
-} // namespace
-
 cCollection::cCollection(iContainer* parent, bool /*flag*/, iComparator* sort) : m_parent(parent), m_sort(sort) {}
 
 cCollection::cCollection(const cCollection& other)
@@ -107,7 +97,7 @@ bool cCollection::GetHandleAt(std::int64_t position, iHandle& handle)
         return m_parent->GetHandleAt(position, handle);
     const Elements& elements = Read().elements;
     const auto found = position < 0 ? elements.end() : elements.nth(static_cast<std::size_t>(position));
-    return Fill(handle, found == elements.end() ? nullptr : found->object, GetHandleLocker());
+    return Refer(handle, found == elements.end() ? nullptr : found->object);
 }
 
 bool cCollection::GetNextHandle(iHandle& handle)
@@ -128,7 +118,7 @@ bool cCollection::GetNextHandle(iHandle& handle)
         next = list->elements.begin();
     while (!list->IsUpToDate() && next != list->elements.end() && !FindHandle(next->object))
         ++next;
-    return Fill(handle, next == list->elements.end() ? nullptr : next->object, GetHandleLocker());
+    return Refer(handle, next == list->elements.end() ? nullptr : next->object);
 }
 
 bool cCollection::FindHandle(void* object)
@@ -186,7 +176,7 @@ void cCollection::OnDisconnect(void* hint)
         SetParent(nullptr);
 }
 
-void cCollection::TakeIn(int event, void* data, void* context)
+void cCollection::UpdateView(int event, void* data, void* context)
 {
     m_isOvertaken = true;
     if (event == AllChanged)
@@ -200,7 +190,7 @@ void cCollection::TakeIn(int event, void* data, void* context)
 
 void cCollection::OnEvent(int event, void* data, void* context)
 {
-    TellWhatHolds(data, context, [&]() -> int {
+    Tell(data, context, [&]() -> int {
         if (event == AllChanged)
             return event;
         if (FindHandle(data))

@@ -48,7 +48,7 @@ public:
 
     void AddListener(iListener* listener, const iEventMask* mask = nullptr, iHandleUpdater* updater = nullptr) override;
     void OnDisconnect(void* hint) override;
-    void TakeIn(int event, void* data, void* context) override;
+    void UpdateView(int event, void* data, void* context) override;
     void OnEvent(int event, void* data, void* context) override;
 
 private:

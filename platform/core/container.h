@@ -60,6 +60,14 @@ public:
     virtual iComparator* GetSort() const { return nullptr; }
     virtual void SetSort(iComparator* /*sort*/) {}
     virtual iHandleLocker* GetHandleLocker() const { return GetParent() ? GetParent()->GetHandleLocker() : nullptr; }
+
+protected:
+    // Makes the handle refer to the element, or to none. Answers whether there is one.
+    bool Refer(iHandle& handle, void* element) const
+    {
+        handle.Attach(element, element ? GetHandleLocker() : nullptr, nullptr);
+        return element;
+    }
 };
 
 extern template class tEvent<iContainer>;

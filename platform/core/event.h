@@ -54,7 +54,7 @@ public:
     virtual void OnEvent(int event, void* data, void* context) = 0;
     // Comes before anybody's OnEvent, so that whoever is told of a change finds it in all views. Only views do
     // something here: they take it in, and change nothing else.
-    virtual void TakeIn(int /*event*/, void* /*data*/, void* /*context*/) {}
+    virtual void UpdateView(int /*event*/, void* /*data*/, void* /*context*/) {}
 };
 
 // Translates the data of an event for one listener.

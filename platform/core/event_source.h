@@ -62,42 +62,28 @@ public:
     void Notify(int event, void* data, void* context = nullptr) override
     {
         UpdateViews(event, data, context);
-        Tell(event, data, context);
+        if (HasListeners())
+            TellFirst(m_records->settled, data, context, [event] { return event; });
     }
 
-    // The two halves of a notification, for a source that has several changes to tell, or passes on what it hears.
+    // The two halves of a notification, for a source that has several changes to tell, or passes on what it hears. Each
+    // change is told to all who listen by then: a view that a listener opens would else miss what the listener does
+    // next.
     void UpdateViews(int event, void* data, void* context = nullptr)
     {
         if (!m_records)
             return;
         for (const auto& record : m_records->all)
             if (record->listener)
-                record->listener->TakeIn(event, record->DataFor(data), context);
-    }
-    void Tell(int event, void* data, void* context = nullptr)
-    {
-        TellWhatHolds(data, context, [event] { return event; });
+                record->listener->UpdateView(event, record->DataFor(data), context);
     }
     // Whoever was told before may have undone it: asks for each listener what the event is by now, 0 for none.
-    template <class EventNow> void TellWhatHolds(void* data, void* context, EventNow eventNow)
+    template <class EventNow> void Tell(void* data, void* context, EventNow eventNow)
     {
-        if (!HasListeners())
-            return;
-        cAttempts attempts;
-        {
-            const Bracket bracket(m_records);
-            const Records& records = *m_records; // kept by the bracket when a listener deletes this source
-            for (std::size_t i = 0; i < records.active; ++i)
-                attempts.Try([&, &record = *records.all[i]] {
-                    const int event = record.listener ? eventNow() : 0;
-                    if (event && record.listener)
-                        record.listener->OnEvent(event, record.DataFor(data), context);
-                });
-        }
-        attempts.Finish();
+        if (HasListeners())
+            TellFirst(m_records->all.size(), data, context, eventNow);
     }
 
-protected:
     bool HasListeners() const { return m_records && !m_records->all.empty(); }
 
 private:
@@ -111,22 +97,20 @@ private:
 
     struct Records {
         std::vector<std::unique_ptr<Record>> all;
-        std::size_t active = 0; // how many were there when the outermost bracket opened
+        std::size_t settled = 0; // how many were there when the outermost bracket opened
         int depth = 0;
     };
 
-    // Until the outermost bracket closes, no record goes and no new one becomes active.
+    // Until the outermost bracket closes, every record keeps its place.
     class Bracket {
     public:
-        explicit Bracket(std::shared_ptr<Records> records) : m_records(std::move(records))
-        {
-            if (m_records->depth++ == 0)
-                m_records->active = m_records->all.size();
-        }
+        explicit Bracket(std::shared_ptr<Records> records) : m_records(std::move(records)) { ++m_records->depth; }
         ~Bracket()
         {
-            if (--m_records->depth == 0)
-                std::erase_if(m_records->all, [](const auto& record) { return !record->listener; });
+            if (--m_records->depth > 0)
+                return;
+            std::erase_if(m_records->all, [](const auto& record) { return !record->listener; });
+            m_records->settled = m_records->all.size();
         }
         Bracket(const Bracket&) = delete;
         Bracket& operator=(const Bracket&) = delete;
@@ -134,6 +118,22 @@ private:
     private:
         std::shared_ptr<Records> m_records;
     };
+
+    template <class EventNow> void TellFirst(std::size_t count, void* data, void* context, EventNow eventNow)
+    {
+        cAttempts attempts;
+        {
+            const Bracket bracket(m_records);
+            const auto& all = m_records->all; // kept by the bracket when a listener deletes this source
+            for (std::size_t i = 0; i < count; ++i)
+                attempts.Try([&, &record = *all[i]] {
+                    const int event = record.listener ? eventNow() : 0;
+                    if (event && record.listener)
+                        record.listener->OnEvent(event, record.DataFor(data), context);
+                });
+        }
+        attempts.Finish();
+    }
 
     static void Drop(Record& record)
     {

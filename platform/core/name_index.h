@@ -59,7 +59,7 @@ public:
         --m_count;
         // The gap would end the search for those behind it.
         for (i = After(i); m_entries[i].thing; i = After(i))
-            Place(std::exchange(m_entries[i], {}));
+            Insert(std::exchange(m_entries[i], {}));
     }
 
 private:
@@ -86,7 +86,7 @@ private:
     std::size_t Home(std::uint64_t hash) const { return hash >> (64 - std::countr_zero(m_entries.size())); }
     std::size_t After(std::size_t i) const { return (i + 1) & (m_entries.size() - 1); }
 
-    void Place(Entry entry)
+    void Insert(Entry entry)
     {
         std::size_t i = Home(entry.hash);
         while (m_entries[i].thing)
@@ -98,7 +98,7 @@ private:
         const std::size_t size = std::max<std::size_t>(2 * m_entries.size(), 16);
         for (const Entry& entry : std::exchange(m_entries, std::pmr::vector<Entry>(size, GetLargePages())))
             if (entry.thing)
-                Place(entry);
+                Insert(entry);
     }
 
     std::pmr::vector<Entry> m_entries{GetLargePages()}; // a power of two of them, and never all taken

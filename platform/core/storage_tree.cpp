@@ -112,7 +112,7 @@ bool cStorageTree::Save(const SYS_String& path)
         }
         NewFile file(document);
         WriteDocument(*m_nodes->Root(), inherited, file);
-        file.TakePlace();
+        file.ReplaceOld();
         return true;
     } catch (const std::exception& error) {
         m_error = path + ": " + error.what();

@@ -6,7 +6,8 @@ using namespace qor_ns::SDBAIF;
 namespace SYSDB::External {
 
 cDBContainer::cDBContainer(Object* object, const DBUID* id)
-    : m_place(object), m_id(id), m_root(object ? object->GetDatabase() : nullptr), m_isRoot(object && object == m_root.get())
+    : m_place(object), m_id(id), m_root(object ? object->GetDatabase() : nullptr),
+      m_isRoot(object && object == m_root.get())
 {
     m_object.SetHandle(object);
 }
@@ -16,15 +17,9 @@ std::int64_t cDBContainer::GetSize()
     return m_object.IsValid() ? m_object.GetHandle()->GetCount(m_id) : 0;
 }
 
-bool cDBContainer::Show(SCL::iHandle& handle, Object* object) const
-{
-    handle.Attach(object, object ? ObjectLocker() : nullptr, nullptr);
-    return object;
-}
-
 bool cDBContainer::GetHandleAt(std::int64_t position, SCL::iHandle& handle)
 {
-    return Show(handle, m_object.IsValid() ? m_object.GetHandle()->GetMember(m_id, position) : nullptr);
+    return Refer(handle, m_object.IsValid() ? m_object.GetHandle()->GetMember(m_id, position) : nullptr);
 }
 
 bool cDBContainer::GetNextHandle(SCL::iHandle& handle)
@@ -32,7 +27,7 @@ bool cDBContainer::GetNextHandle(SCL::iHandle& handle)
     void* const present = handle;
     if (!FindHandle(present))
         return GetHandleAt(0, handle);
-    return Show(handle, static_cast<Object*>(present)->GetNextPeer(m_id, m_object.GetHandle()));
+    return Refer(handle, static_cast<Object*>(present)->GetNextPeer(m_id, m_object.GetHandle()));
 }
 
 bool cDBContainer::FindHandle(void* object)
@@ -75,7 +70,7 @@ bool cDBContainer::Holds(int event, void* object, const void* parent)
     return (!parent || parent == m_place) && FindHandle(object) == (event != ElementRemoved);
 }
 
-void cDBContainer::TakeIn(int event, void* object, void* parent)
+void cDBContainer::UpdateView(int event, void* object, void* parent)
 {
     if (Holds(event, object, parent))
         UpdateViews(event, object);
@@ -83,7 +78,7 @@ void cDBContainer::TakeIn(int event, void* object, void* parent)
 
 void cDBContainer::OnEvent(int event, void* object, void* parent)
 {
-    TellWhatHolds(object, nullptr, [&] { return Holds(event, object, parent) ? event : 0; });
+    Tell(object, nullptr, [&] { return Holds(event, object, parent) ? event : 0; });
 }
 
 bool cDBContainer::IsLessThan(void* a, void* b) const

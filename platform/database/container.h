@@ -37,14 +37,13 @@ public:
 
     void AddListener(qor_ns::SCL::iListener* listener, const qor_ns::SCL::iEventMask* mask = nullptr,
                      qor_ns::SCL::iHandleUpdater* updater = nullptr) override;
-    void TakeIn(int event, void* object, void* parent) override;
+    void UpdateView(int event, void* object, void* parent) override;
     void OnEvent(int event, void* object, void* parent) override;
 
 private:
     // Whether the event concerns this list, and hasn't been undone since.
     bool Holds(int event, void* object, const void* parent);
     bool IsLessThan(void* a, void* b) const override;
-    bool Show(qor_ns::SCL::iHandle& handle, Object* object) const;
 
     cHandle m_object;
     const void* m_place; // of the object: its children are told to have left when it has gone

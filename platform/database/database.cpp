@@ -49,7 +49,8 @@ cDatabase::~cDatabase() = default;
 
 void cDatabase::Attach(iDatabase* root, iIDSet* /*ids*/)
 {
-    m_marked.clear();
+    // Whoever hears that these go may ask for new ones.
+    const auto former = std::exchange(m_marked, {});
     m_root = root;
 }
 

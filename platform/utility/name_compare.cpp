@@ -12,7 +12,7 @@ bool IsDigit(char c)
 }
 
 // Takes the number that the text begins with, and answers it without its leading zeros.
-std::string_view TakeNumber(std::string_view& text)
+std::string_view CutNumber(std::string_view& text)
 {
     const std::size_t end = std::find_if_not(text.begin(), text.end(), IsDigit) - text.begin();
     std::string_view number = text.substr(0, end);
@@ -35,8 +35,8 @@ int _tcsnumcmp(std::string_view a, std::string_view b)
         if (IsDigit(a[0]) && IsDigit(b[0])) {
             const std::size_t sizeA = a.size();
             const std::size_t sizeB = b.size();
-            const std::string_view numberA = TakeNumber(a);
-            const std::string_view numberB = TakeNumber(b);
+            const std::string_view numberA = CutNumber(a);
+            const std::string_view numberB = CutNumber(b);
             if (numberA.size() != numberB.size())
                 return Compare(numberA.size(), numberB.size());
             if (const int digits = numberA.compare(numberB))

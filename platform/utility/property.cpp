@@ -1,7 +1,8 @@
 #include "platform/utility/property.h"
 
+#include "platform/core/attempts.h"
+
 #include <algorithm>
-#include <exception>
 #include <optional>
 #include <typeinfo>
 #include <vector>
@@ -53,15 +54,10 @@ template <class Step> int ChangeAll(SCL::iContainer* objects, bool validateOnly,
     for (SCL::tHandle<void> object; objects->GetNextHandle(object);)
         all.push_back(object);
     int changed = 1;
-    std::exception_ptr thrown;
+    SCL::cAttempts attempts;
     for (const SCL::tHandle<void>& object : all)
-        try {
-            changed &= !object.IsValid() || step(object, false);
-        } catch (...) {
-            thrown = std::current_exception();
-        }
-    if (thrown)
-        std::rethrow_exception(thrown);
+        attempts.Try([&] { changed &= !object.IsValid() || step(object, false); });
+    attempts.Finish();
     return changed;
 }
 

@@ -47,7 +47,7 @@ bool IsInRange(const SYS_String& range, double number)
 }
 
 // Copies a value that is held as the kind that is asked for.
-template <class Held, class T> bool Take(const Held& held, T& value)
+template <class Held, class T> bool CopyHeld(const Held& held, T& value)
 {
     const T* same = std::get_if<T>(&held);
     if (same)
@@ -69,7 +69,7 @@ SCC_Variant::SCC_Variant(const SCL::iHandle& object)
 
 bool SCC_Variant::Get(bool& value) const
 {
-    if (Take(m_value, value))
+    if (CopyHeld(m_value, value))
         return true;
     if (const SYS_String* text = std::get_if<SYS_String>(&m_value); text && (*text == "true" || *text == "false")) {
         value = *text == "true";
@@ -84,7 +84,7 @@ bool SCC_Variant::Get(bool& value) const
 
 bool SCC_Variant::Get(std::int64_t& number) const
 {
-    if (Take(m_value, number))
+    if (CopyHeld(m_value, number))
         return true;
     if (const SYS_String* text = std::get_if<SYS_String>(&m_value); text && Parse(*text, number))
         return true;
@@ -108,7 +108,7 @@ bool SCC_Variant::Get(double& number) const
 
 bool SCC_Variant::Get(SYS_String& text) const
 {
-    if (Take(m_value, text))
+    if (CopyHeld(m_value, text))
         return true;
     if (const bool* value = std::get_if<bool>(&m_value))
         text = *value ? "true" : "false";

@@ -16,7 +16,7 @@ int FlagIndex(const DBUID* id)
 }
 
 // Lookups empty the handle when they find nothing.
-bool Show(cHandle* handle, iDBObject* object)
+bool Refer(cHandle* handle, iDBObject* object)
 {
     handle->SetHandle(object);
     return object;
@@ -69,32 +69,32 @@ void Handle::Delete()
 int Handle::GetFirst(const SDB_Database* database)
 {
     const iDatabase* const root = RootOf(database);
-    return root && Show(this, root->GetChild(GetFacts().id, 0));
+    return root && Refer(this, root->GetChild(GetFacts().id, 0));
 }
 
 int Handle::GetNext(const SDB_Database* database)
 {
     const iDBObject* const object = GetHandle();
-    return object ? Show(this, object->GetNextPeer(GetFacts().id)) : GetFirst(database);
+    return object ? Refer(this, object->GetNextPeer(GetFacts().id)) : GetFirst(database);
 }
 
 int Handle::GetPrev(const SDB_Database* database)
 {
     const iDBObject* const object = GetHandle();
-    return object ? Show(this, object->GetPrevPeer(GetFacts().id)) : GetFirst(database);
+    return object ? Refer(this, object->GetPrevPeer(GetFacts().id)) : GetFirst(database);
 }
 
 bool Handle::GetByUID(std::int64_t uid, const SDB_Database* database)
 {
     const iDatabase* const root = RootOf(database);
-    return root && Show(this, root->GetByUID(GetFacts().id, uid));
+    return root && Refer(this, root->GetByUID(GetFacts().id, uid));
 }
 
 bool Handle::Reach(void* object)
 {
     SetHandle(static_cast<iDBObject*>(object));
     const DBUID* const type = IsValid() ? GetHandle()->GetTypeID() : nullptr;
-    return Show(this, type && type->id == GetType() ? GetHandle() : nullptr);
+    return Refer(this, type && type->id == GetType() ? GetHandle() : nullptr);
 }
 
 bool Handle::GetUID(std::int64_t& uid) const
@@ -192,7 +192,7 @@ void Handle::AddChild(const DBUID& relation, cHandle& child)
         object->Include(&relation, child.GetHandle());
 }
 
-void Handle::TakeChild(const DBUID& relation, cHandle& child)
+void Handle::RemoveChild(const DBUID& relation, cHandle& child)
 {
     if (iDBObject* object = GetHandle(); object && child.IsValid())
         object->Exclude(&relation, child.GetHandle());
@@ -213,13 +213,13 @@ bool Handle::NextChild(const DBUID& relation, cHandle* child) const
     if (!child)
         return false;
     if (const iDBObject* present = child->GetHandle())
-        return Show(child, present->GetNextPeer(&relation, GetHandle()));
-    return IsValid() && Show(child, GetHandle()->GetChild(&relation, 0));
+        return Refer(child, present->GetNextPeer(&relation, GetHandle()));
+    return IsValid() && Refer(child, GetHandle()->GetChild(&relation, 0));
 }
 
 bool Handle::ChildByName(const DBUID& relation, cHandle* child, const char* name) const
 {
-    return child && IsValid() && Show(child, GetHandle()->GetByName(&relation, name));
+    return child && IsValid() && Refer(child, GetHandle()->GetByName(&relation, name));
 }
 
 bool Handle::PutChild(const DBUID& relation, cHandle& child, std::uint64_t position)
@@ -227,19 +227,19 @@ bool Handle::PutChild(const DBUID& relation, cHandle& child, std::uint64_t posit
     return IsValid() && GetHandle()->Include(&relation, child.GetHandle(), std::int64_t(position)) > 0;
 }
 
-bool Handle::TakePlaced(const DBUID& relation, cHandle& child)
+bool Handle::RemovePlaced(const DBUID& relation, cHandle& child)
 {
     return IsValid() && child.IsValid() && GetHandle()->Exclude(&relation, child.GetHandle()) > 0;
 }
 
-bool Handle::TakeChildAt(const DBUID& relation, std::uint64_t position)
+bool Handle::RemoveChildAt(const DBUID& relation, std::uint64_t position)
 {
     return IsValid() && GetHandle()->Exclude(&relation, nullptr, std::int64_t(position)) > 0;
 }
 
 bool Handle::ChildAt(const DBUID& relation, cHandle* child, std::uint64_t position) const
 {
-    return child && IsValid() && Show(child, GetHandle()->GetChild(&relation, std::int64_t(position)));
+    return child && IsValid() && Refer(child, GetHandle()->GetChild(&relation, std::int64_t(position)));
 }
 
 // The first place may be free.
@@ -259,7 +259,7 @@ bool Handle::Single(const DBUID& relation, cHandle* child) const
     if (!child || !IsValid())
         return false;
     iDBObject* const found = GetHandle()->GetChild(&relation, 0);
-    return Show(child, found && found->GetTypeID()->id == child->GetTypeId()->id ? found : nullptr);
+    return Refer(child, found && found->GetTypeID()->id == child->GetTypeId()->id ? found : nullptr);
 }
 
 int Handle::SingleType(const DBUID& relation) const
@@ -270,7 +270,7 @@ int Handle::SingleType(const DBUID& relation) const
 
 bool Handle::Parent(const DBUID& relation, cHandle* parent) const
 {
-    return parent && IsValid() && Show(parent, GetHandle()->GetParent(&relation));
+    return parent && IsValid() && Refer(parent, GetHandle()->GetParent(&relation));
 }
 
 int Handle::ParentType(const DBUID& relation) const
@@ -287,7 +287,7 @@ void Handle::LeaveParent(const DBUID& relation)
 
 bool Handle::End(const DBUID& relation, cHandle* end) const
 {
-    return end && Show(end, IsValid() ? GetHandle()->GetParent(&relation) : nullptr);
+    return end && Refer(end, IsValid() ? GetHandle()->GetParent(&relation) : nullptr);
 }
 
 void Handle::AddLink(const Links& links, cHandle& other, Handle* link)
@@ -299,19 +299,19 @@ void Handle::AddLink(const Links& links, cHandle& other, Handle* link)
         link->SetHandle(made);
 }
 
-void Handle::TakeLink(Handle& link)
+void Handle::DeleteLink(Handle& link)
 {
     if (IsValid() && link.IsValid())
         link.Delete();
 }
 
-void Handle::TakeLinkTo(const Links& links, const cHandle& other)
+void Handle::DeleteLinkTo(const Links& links, const cHandle& other)
 {
     if (cHandle link; LinkTo(links, other, &link))
         link.GetHandle()->Delete();
 }
 
-void Handle::TakeAllLinks(const Links& links)
+void Handle::DeleteAllLinks(const Links& links)
 {
     for (cHandle link; NextChild(links.near, &link);)
         link.GetHandle()->Delete();
@@ -324,14 +324,14 @@ bool Handle::LinkTo(const Links& links, const cHandle& other, cHandle* link) con
     cHandle found;
     while (NextChild(links.near, &found) && found.GetHandle()->GetParent(&links.far) != other.GetHandle())
         ;
-    return Show(link, found.GetHandle());
+    return Refer(link, found.GetHandle());
 }
 
 bool Handle::NextLink(const Links& links, cHandle* other, cHandle* link) const
 {
     if (other && link) {
         const bool found = NextChild(links.near, link);
-        Show(other, found ? link->GetHandle()->GetParent(&links.far) : nullptr);
+        Refer(other, found ? link->GetHandle()->GetParent(&links.far) : nullptr);
         return found;
     }
     if (other)

@@ -31,7 +31,7 @@ StorageLabel::StorageLabel(std::string_view name, std::optional<std::string_view
         WriteText(*value, rest);
 }
 
-StorageLabel* StorageLabels::Take(std::string_view name, std::optional<std::string_view> value, StorageMarks marks)
+StorageLabel* StorageLabels::Use(std::string_view name, std::optional<std::string_view> value, StorageMarks marks)
 {
     if (++m_taken <= SmallTree || name.size() > StorageLabel::Short)
         return Make(name, value, marks);
@@ -42,17 +42,17 @@ StorageLabel* StorageLabels::Take(std::string_view name, std::optional<std::stri
     if (!isEqual || recent->m_uses == UINT32_MAX) {
         StorageLabel* const made = Make(name, value, marks);
         if (recent)
-            Give(recent);
+            Release(recent);
         recent = made;
     }
     ++recent->m_uses;
     return recent;
 }
 
-void StorageLabels::Give(StorageLabel* label)
+void StorageLabels::Release(StorageLabel* label)
 {
     if (--label->m_uses == 0)
-        m_memory.Give(label, SizeOf(label->Name(), label->Value()));
+        m_memory.Free(label, SizeOf(label->Name(), label->Value()));
 }
 
 void StorageLabels::Forget()
@@ -63,7 +63,7 @@ void StorageLabels::Forget()
 
 StorageLabel* StorageLabels::Make(std::string_view name, std::optional<std::string_view> value, StorageMarks marks)
 {
-    return new (m_memory.Take(SizeOf(name, value))) StorageLabel(name, value, marks);
+    return new (m_memory.Allocate(SizeOf(name, value))) StorageLabel(name, value, marks);
 }
 
 } // namespace qor_ns::SCL

@@ -74,8 +74,8 @@ public:
     explicit StorageLabels(StorageMemory& memory) : m_memory(memory) {}
 
     // The value must be short.
-    StorageLabel* Take(std::string_view name, std::optional<std::string_view> value, StorageMarks marks);
-    void Give(StorageLabel* label);
+    StorageLabel* Use(std::string_view name, std::optional<std::string_view> value, StorageMarks marks);
+    void Release(StorageLabel* label);
     // For when the memory is cleared.
     void Forget();
 

@@ -19,7 +19,7 @@ StorageMemory::Class StorageMemory::ClassOf(std::size_t size)
     return {std::size_t(64 + std::countr_zero(room)), room};
 }
 
-void* StorageMemory::Take(std::size_t size)
+void* StorageMemory::Allocate(std::size_t size)
 {
     const auto [index, room] = ClassOf(size);
     void* const block = m_free[index];
@@ -30,10 +30,10 @@ void* StorageMemory::Take(std::size_t size)
     return block;
 }
 
-void StorageMemory::Give(void* block, std::size_t size)
+void StorageMemory::Free(void* block, std::size_t size)
 {
     if (m_isHeld) {
-        m_given.push_back({block, size});
+        m_freed.push_back({block, size});
         return;
     }
     const auto [index, room] = ClassOf(size);
@@ -47,15 +47,15 @@ void StorageMemory::Clear()
     m_free.fill(nullptr);
     if (!m_isHeld)
         return m_fresh->release();
-    m_given.clear();
+    m_freed.clear();
     m_cleared.push_back(std::exchange(m_fresh, std::make_unique<Resource>(GetLargePages())));
 }
 
 void StorageMemory::Release()
 {
     m_isHeld = false;
-    for (const Block& block : std::exchange(m_given, {}))
-        Give(block.place, block.size);
+    for (const Block& block : std::exchange(m_freed, {}))
+        Free(block.place, block.size);
     m_cleared.clear();
 }
 

@@ -9,17 +9,17 @@
 
 namespace qor_ns::SCL {
 
-// Memory for millions of small blocks, which all go at once with it. A block that is given back before, with the size
-// that it was taken with, is used again for one of about that size.
+// Memory for millions of small blocks, which all go at once with it. A block that is freed before, with the size that
+// it was allocated with, is used again for one of about that size.
 class StorageMemory {
 public:
     StorageMemory();
 
-    void* Take(std::size_t size);
-    void Give(void* block, std::size_t size);
+    void* Allocate(std::size_t size);
+    void Free(void* block, std::size_t size);
     void Clear();
 
-    // From Hold to Release, all that has been taken stays as it is, even if it is given back or cleared.
+    // From Hold to Release, all blocks stay as they are, even if they are freed or cleared.
     void Hold() { m_isHeld = true; }
     void Release();
 
@@ -39,7 +39,7 @@ private:
     std::unique_ptr<Resource> m_fresh;
     std::array<void*, 128> m_free{}; // by class; each free block begins with the address of the next one
     bool m_isHeld = false;
-    std::vector<Block> m_given; // meanwhile
+    std::vector<Block> m_freed; // meanwhile
     std::vector<std::unique_ptr<Resource>> m_cleared;
 };
 

@@ -66,7 +66,7 @@ void NewFile::Write(std::string_view text)
     }
 }
 
-void NewFile::TakePlace()
+void NewFile::ReplaceOld()
 {
     Require(::fsync(m_file) == 0);
     Require(::close(std::exchange(m_file, -1)) == 0);

@@ -15,7 +15,7 @@ public:
     ~NewFile();
 
     void Write(std::string_view text);
-    void TakePlace();
+    void ReplaceOld();
 
 private:
     std::filesystem::path m_path;

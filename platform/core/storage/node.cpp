@@ -120,8 +120,8 @@ void StorageNode::SetStringAttribute(const char* name, const SYS_String& text)
         return;
     BecomeOwn();
     if (StorageLabel* const old = Label(); old && IsValue(name) && text.size() <= StorageLabel::Short) {
-        m_content = Owner().m_labels.Take(old->Name(), text, old->marks);
-        Owner().m_labels.Give(old);
+        m_content = Owner().m_labels.Use(old->Name(), text, old->marks);
+        Owner().m_labels.Release(old);
         return;
     }
     NeedBody();
@@ -154,8 +154,8 @@ StorageNode* StorageNode::Append(std::string_view name, const StorageTag& tag)
     StorageBody& body = NeedBody();
     StorageNodes& owner = *body.owner;
     const bool isLong = tag.value && tag.value->size() > StorageLabel::Short;
-    StorageLabel* const label = owner.m_labels.Take(name, isLong ? std::nullopt : tag.value, With({}, tag));
-    auto* const child = new (owner.m_memory.Take(sizeof(StorageNode))) StorageNode(this, label);
+    StorageLabel* const label = owner.m_labels.Use(name, isLong ? std::nullopt : tag.value, With({}, tag));
+    auto* const child = new (owner.m_memory.Allocate(sizeof(StorageNode))) StorageNode(this, label);
     owner.Add(body, child);
     if (isLong)
         child->AddAttribute("value", *tag.value, tag.level);
@@ -164,7 +164,7 @@ StorageNode* StorageNode::Append(std::string_view name, const StorageTag& tag)
 
 void StorageNode::AddAttribute(std::string_view name, std::string_view text, int level)
 {
-    void* const place = NeedBody().owner->m_memory.Take(sizeof(StorageAttribute) + text.size() + name.size() + 2);
+    void* const place = NeedBody().owner->m_memory.Allocate(sizeof(StorageAttribute) + text.size() + name.size() + 2);
     auto* const attribute = new (place) StorageAttribute{nullptr, std::uint64_t(level), text.size()};
     WriteText(name, WriteText(text, attribute + 1));
     Link(attribute);
@@ -174,7 +174,7 @@ StorageBody& StorageNode::NeedBody()
 {
     if (StorageLabel* const label = Label()) {
         StorageNodes& owner = Owner();
-        m_content = new (owner.m_memory.Take(sizeof(StorageBody))) StorageBody{{label->marks}, &owner, label};
+        m_content = new (owner.m_memory.Allocate(sizeof(StorageBody))) StorageBody{{label->marks}, &owner, label};
         if (const auto value = label->Value())
             AddAttribute("value", *value, label->marks.Level());
     }
@@ -207,10 +207,10 @@ void StorageNode::Withdraw()
         return;
     StorageNodes& owner = Owner();
     owner.Remove(m_parent->NeedBody(), this);
-    owner.m_labels.Give(body ? body->label : Label());
+    owner.m_labels.Release(body ? body->label : Label());
     if (body)
-        owner.m_memory.Give(body, sizeof(StorageBody));
-    owner.m_memory.Give(this, sizeof(StorageNode));
+        owner.m_memory.Free(body, sizeof(StorageBody));
+    owner.m_memory.Free(this, sizeof(StorageNode));
 }
 
 // The lowest level counts, and of equal ones the last.
@@ -242,7 +242,7 @@ template <class Condition> void StorageNode::DropAttributes(Condition condition)
         StorageAttribute* const attribute = next;
         next = attribute == last ? nullptr : attribute->next;
         if (condition(*attribute))
-            Owner().m_memory.Give(attribute,
+            Owner().m_memory.Free(attribute,
                                   sizeof(StorageAttribute) + attribute->length + std::strlen(attribute->Name()) + 2);
         else
             Link(attribute);
@@ -263,7 +263,7 @@ void StorageNodes::Clear()
     m_labels.Forget();
     m_memory.Clear();
     const StorageMarks own{.own = true};
-    m_top = {{own}, this, m_labels.Take("", std::nullopt, own)};
+    m_top = {{own}, this, m_labels.Use("", std::nullopt, own)};
 }
 
 // A cursor is a variable of whoever walks, and is handed over as constant only by the way.

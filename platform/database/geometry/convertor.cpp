@@ -45,7 +45,7 @@ void Convertor::AddGeometry(iInputGeomIter* geometry)
     if (!geometry)
         return;
     Geometry added = ReadGeometry(*geometry);
-    Show(nullptr); // the current figure may move
+    GoTo(nullptr); // the current figure may move
     for (Figure& figure : added) {
         m_placement.Apply(figure);
         m_geometry.push_back(std::move(figure));
@@ -61,12 +61,12 @@ bool Convertor::GetFirstGeom()
 bool Convertor::GetNextGeom()
 {
     if (m_next == m_geometry.size())
-        return Show(nullptr);
+        return GoTo(nullptr);
     const Figure& figure = m_geometry[m_next++];
     if (!m_straighten)
-        return Show(&figure);
+        return GoTo(&figure);
     m_straight = Straighten(figure, m_tolerance);
-    return Show(&m_straight);
+    return GoTo(&m_straight);
 }
 
 bool Convertor::Merge(iGeomIter** pieces)

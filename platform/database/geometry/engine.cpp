@@ -62,7 +62,7 @@ public:
             for (const Figure& figure : ReadGeometry(*geometry))
                 if (!figure.IsCut())
                     extents.Add(figure);
-        return extents.Tell(left, bottom, right, top);
+        return extents.Get(left, bottom, right, top);
     }
 
     bool CreateInputIterator(iInputGeomIter** copy, iGeomIter* geometry) override

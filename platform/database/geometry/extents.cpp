@@ -5,7 +5,7 @@
 
 namespace qor_ns::SDBAIF {
 
-bool Extents::Tell(double& l, double& b, double& r, double& t) const
+bool Extents::Get(double& l, double& b, double& r, double& t) const
 {
     if (!IsValid())
         return false;

@@ -16,7 +16,7 @@ struct Extents {
 
     bool IsValid() const { return left <= right && bottom <= top; }
     // Writes the sides if it is valid.
-    bool Tell(double& left, double& bottom, double& right, double& top) const;
+    bool Get(double& left, double& bottom, double& right, double& top) const;
 
     void Add(double x, double y, double margin);
     // The arc that leads to the second vertex.

@@ -16,7 +16,7 @@ public:
         m_next = 0;
         return GetNextGeom();
     }
-    bool GetNextGeom() override { return Show(m_next < m_geometry->size() ? &(*m_geometry)[m_next++] : nullptr); }
+    bool GetNextGeom() override { return GoTo(m_next < m_geometry->size() ? &(*m_geometry)[m_next++] : nullptr); }
     bool IsEmpty() const override { return m_geometry->empty(); }
 
 private:
@@ -40,7 +40,7 @@ public:
     bool GetNextGeom() override
     {
         m_piece = m_next < m_pieces->size() ? &(*m_pieces)[m_next++] : nullptr;
-        Show(m_piece && !m_piece->empty() ? &m_piece->front() : nullptr);
+        GoTo(m_piece && !m_piece->empty() ? &m_piece->front() : nullptr);
         return m_piece;
     }
     bool GetGeomIter(iInputGeomIter** geometry) override

@@ -8,7 +8,7 @@
 
 namespace qor_ns::SDBAIF {
 
-// Answers for one figure at a time, which the deriving class shows. The walk along a closed figure ends at the vertex
+// Answers for one figure at a time, to which the deriving class goes. The walk along a closed figure ends at the vertex
 // where it began, so that every step is a side; a circle is walked in two halves.
 template <class Interface> class FigureIterator : public SCL::tRefCounted<Interface> {
 public:
@@ -64,8 +64,8 @@ public:
     int GetArcCount() override { return int(std::ranges::count(m_vertices, true, &Vertex::arc)); }
 
 protected:
-    // The figure must stay where it is for as long as it is shown. Null shows none.
-    bool Show(const Figure* figure)
+    // The figure must stay where it is for as long as it is the current one. With null there is none.
+    bool GoTo(const Figure* figure)
     {
         m_figure = figure;
         m_vertices = {};

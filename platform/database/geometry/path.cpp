@@ -52,7 +52,7 @@ bool DrawnPath::AddLineTo(double x, double y)
 
 bool DrawnPath::Add(const Vertex& vertex)
 {
-    Show(nullptr); // the vertices may move
+    GoTo(nullptr); // the vertices may move
     m_figure.vertices.push_back(vertex);
     SettleType(m_figure);
     return true;

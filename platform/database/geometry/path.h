@@ -12,8 +12,8 @@ public:
     bool AddArc(double centreX, double centreY, double sweep);
     bool AddLineTo(double x, double y);
 
-    bool GetFirstGeom() override { return Show(&m_figure); }
-    bool GetNextGeom() override { return Show(nullptr); }
+    bool GetFirstGeom() override { return GoTo(&m_figure); }
+    bool GetNextGeom() override { return GoTo(nullptr); }
     bool IsEmpty() const override { return false; }
 
 private:

@@ -127,7 +127,7 @@ public:
         }
         if (m_next == m_end)
             return false;
-        m_header = Take<std::uint32_t>();
+        m_header = Read<std::uint32_t>();
         figure.type = EGeomType(m_header & Type);
         figure.closed = m_header & Closed;
         figure.filled = m_header & Filled;
@@ -135,7 +135,7 @@ public:
         m_vertex = 0;
         m_count = FixedCount(figure.type);
         if (!m_count)
-            m_count = Take<std::uint32_t>();
+            m_count = Read<std::uint32_t>();
         m_arcs = m_next;
         if (m_header & Arcs)
             m_next += (m_count + 31) / 32 * sizeof(std::uint32_t);
@@ -163,14 +163,14 @@ public:
     bool IsStrokeOutline() const { return m_header & StrokeOutline; }
 
 private:
-    template <class T> T Take()
+    template <class T> T Read()
     {
         T value;
         std::memcpy(&value, m_next, sizeof value);
         m_next += sizeof value;
         return value;
     }
-    double Number() { return m_header & Fractional ? Take<double>() : Take<std::int32_t>(); }
+    double Number() { return m_header & Fractional ? Read<double>() : Read<std::int32_t>(); }
     bool LeadsByArc(std::uint32_t vertex) const
     {
         if (!(m_header & Arcs))
@@ -233,7 +233,7 @@ bool ShapeExtents(std::string_view shape, double& left, double& bottom, double& 
     for (Figure figure; reader.Next(figure);)
         if (!figure.IsCut())
             extents.Add(figure, [&](Vertex& vertex) { return reader.Next(vertex); });
-    return extents.Tell(left, bottom, right, top);
+    return extents.Get(left, bottom, right, top);
 }
 
 } // namespace qor_ns::SDBAIF

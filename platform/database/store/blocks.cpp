@@ -11,10 +11,10 @@ Blocks::~Blocks()
 {
     for (void* chunk : m_chunks) {
         ASAN_UNPOISON_MEMORY_REGION(chunk, ChunkPages * Space::PageSize);
-        Space::ReturnPages(chunk, ChunkPages);
+        Space::FreePages(chunk, ChunkPages);
     }
     for (const auto& [block, pages] : m_large)
-        Space::ReturnPages(Space::At<char>(block), pages);
+        Space::FreePages(Space::At<char>(block), pages);
 }
 
 // Steps of 8 bytes up to 128, then eight steps for each doubling.
@@ -34,11 +34,11 @@ std::size_t Blocks::Room(std::size_t size)
     return size <= Largest ? room : (room + Space::PageSize - 1) / Space::PageSize * Space::PageSize;
 }
 
-Blocks::Number Blocks::Take(std::size_t size)
+Blocks::Number Blocks::Allocate(std::size_t size)
 {
     if (size > Largest) {
         const std::size_t pages = Room(size) / Space::PageSize;
-        const Number block = Space::NumberOf(Space::TakePages(pages));
+        const Number block = Space::NumberOf(Space::AllocatePages(pages));
         m_large.emplace(block, pages);
         return block;
     }
@@ -49,7 +49,7 @@ Blocks::Number Blocks::Take(std::size_t size)
         return free;
     }
     if (std::size_t(m_end - m_next) < which.room) {
-        m_next = static_cast<char*>(Space::TakePages(ChunkPages));
+        m_next = static_cast<char*>(Space::AllocatePages(ChunkPages));
         m_end = m_next + ChunkPages * Space::PageSize;
         m_chunks.push_back(m_next);
     }
@@ -57,10 +57,10 @@ Blocks::Number Blocks::Take(std::size_t size)
     return Space::NumberOf(m_next - which.room);
 }
 
-void Blocks::Give(Number block, std::size_t size)
+void Blocks::Free(Number block, std::size_t size)
 {
     if (size > Largest) {
-        Space::ReturnPages(Space::At<char>(block), m_large[block]);
+        Space::FreePages(Space::At<char>(block), m_large[block]);
         m_large.erase(block);
         return;
     }
@@ -74,11 +74,11 @@ Blocks::Number Blocks::Resize(Number block, std::size_t oldSize, std::size_t siz
 {
     if (block && size && Room(oldSize) == Room(size))
         return block;
-    const Number resized = size ? Take(size) : 0;
+    const Number resized = size ? Allocate(size) : 0;
     if (block && size)
         std::memcpy(Space::At<char>(resized), Space::At<char>(block), std::min(oldSize, size));
     if (block)
-        Give(block, oldSize);
+        Free(block, oldSize);
     return resized;
 }
 

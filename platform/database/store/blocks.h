@@ -8,8 +8,8 @@
 
 namespace qor_ns::SDBAIF {
 
-// The texts, lists and outgrown bodies of one database: blocks of any size, given back with the size they were taken
-// with, and reused by blocks of about that size.
+// The texts, lists and outgrown bodies of one database: blocks of any size, freed with the size that they were
+// allocated with, and reused by blocks of about that size.
 class Blocks {
 public:
     using Number = Space::Number;
@@ -18,8 +18,8 @@ public:
     Blocks(const Blocks&) = delete;
     ~Blocks();
 
-    Number Take(std::size_t size);
-    void Give(Number block, std::size_t size);
+    Number Allocate(std::size_t size);
+    void Free(Number block, std::size_t size);
     // Keeps what fits, and moves it only when the room changes. 0 stands for no block, and has no size.
     Number Resize(Number block, std::size_t oldSize, std::size_t size);
 

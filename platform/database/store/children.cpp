@@ -84,7 +84,7 @@ void Children::Cut(Blocks& blocks, std::uint32_t used)
         m_list.list = 0;
     } else if (used < 2) {
         const Space::Number first = used ? *Block() : 0;
-        blocks.Give(m_list.list, SizeFor(capacity));
+        blocks.Free(m_list.list, SizeFor(capacity));
         m_list.list = first;
     } else if (used * 4 <= capacity) {
         SetCapacity(blocks, capacity, used * 2);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/attempts.h"
 #include "platform/core/container.h"
 #include "platform/database/store/child_names.h"
 #include "platform/database/store/population.h"
@@ -32,12 +33,14 @@ public:
     // so they find the design whole, and what they throw or change interrupts nothing.
     template <class Do> void AsOne(Do operation)
     {
-        {
+        SCL::cAttempts attempts;
+        attempts.Try([&] {
             const Bracket bracket(m_operations);
             operation();
-        }
+        });
         if (!m_untold.empty() && !m_operations)
-            TellListeners();
+            attempts.Try([&] { TellListeners(); });
+        attempts.Finish();
     }
     void Send(Object& object, const SCL::iEventMask* mask, int event);
     bool IsWatched() const { return !m_changes.empty(); }
@@ -111,7 +114,10 @@ private:
 
     void Operate(const std::function<void()>& operation) override { AsOne(std::cref(operation)); }
     Population& PopulationOf(int type);
-    bool IsWatched(int id) const { return std::size_t(id) < m_changes.size() && m_changes[id]; }
+    bool IsWatched(int id) const
+    {
+        return std::size_t(id) < m_changes.size() && m_changes[id] && m_changes[id]->HasListeners();
+    }
     void TellListeners();
     void CallListeners(const News& news);
     void Remove(Object& object);

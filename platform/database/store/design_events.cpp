@@ -19,9 +19,11 @@ bool Design::EnableNotifications(bool enable, bool notifyAll)
 
 void Design::NotifyAll()
 {
-    for (std::size_t type = 0; type < m_populations.size(); ++type)
-        if (m_populations[type])
-            CallListeners({&m_populations[type]->Events(), AnythingChanged, nullptr, nullptr, nullptr});
+    AsOne([&] {
+        for (const auto& population : m_populations)
+            if (population)
+                m_untold.push_back({&population->Events(), AnythingChanged, nullptr, nullptr, nullptr});
+    });
 }
 
 SCL::iEvent* Design::ChangesOf(const DBUID* id)
@@ -99,7 +101,11 @@ void Design::CallListeners(const News& news)
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
     const Authorship listeners(Author::Host);
-    news.source->Tell(news.event, news.object, news.context);
+    // Of an object that has gone since there is no other news than that.
+    news.source->Tell(news.object, news.context, [&] {
+        const bool isGone = news.object && !(news.object->Generation() & Object::Alive);
+        return isGone && news.event != SCL::iContainer::ElementRemoved ? 0 : news.event;
+    });
 }
 
 } // namespace qor_ns::SDBAIF

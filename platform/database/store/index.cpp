@@ -65,7 +65,7 @@ template <class By> void Index<By>::Build()
     m_shared.clear();
     for (Object* object = m_population.First(); object; object = m_population.Next(*object))
         if (HasKey(*object))
-            Place(*object);
+            Enter(*object);
 }
 
 template <class By> void Index<By>::Insert(Object& object)
@@ -75,10 +75,10 @@ template <class By> void Index<By>::Insert(Object& object)
     if ((m_taken + 1) * 8 > m_groupCount * Group::Slots * 7)
         Build(); // finds the new object too
     else
-        Place(object);
+        Enter(object);
 }
 
-template <class By> void Index<By>::Place(Object& object)
+template <class By> void Index<By>::Enter(Object& object)
 {
     const Key key(KeyIn(object).Get());
     if (const Slot slot = SlotOf(key); slot.group) {

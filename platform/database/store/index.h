@@ -126,7 +126,8 @@ private:
     }
     static bool HasKey(const Object& object) { return By::OffsetIn(object.Fields()) && By::IsKey(KeyIn(object)); }
     void Build();
-    void Place(Object& object);
+    // Of an object that has a key, into a table that has room.
+    void Enter(Object& object);
 
     const Population& m_population;
     std::size_t m_groupCount = 0; // a power of two; 0 until the first search

@@ -49,10 +49,10 @@ Layout::Layout(const Layout& other, std::uint32_t mask, bool own)
 {
     std::memcpy(m_parents, other.m_parents, sizeof m_parents);
     std::memset(static_cast<void*>(Fields()), 0, (m_mask + 1) * sizeof(Field));
-    other.ForEach([&](const Field& field) { Place(field); });
+    other.ForEach([&](const Field& field) { Insert(field); });
 }
 
-void Layout::Place(const Field& field)
+void Layout::Insert(const Field& field)
 {
     std::uint32_t i = Slot(field.key);
     while (Fields()[i].key.bits)
@@ -69,7 +69,7 @@ void Layout::Add(FieldKey key, Kind kind)
         const Field* const present = FindFlags(key.Id());
         flags = present ? present->flags : AddFlags();
         if (!present && key.Index())
-            Place({{key.Id(), Role::Flags}, 0, flags, Kind::None});
+            Insert({{key.Id(), Role::Flags}, 0, flags, Kind::None});
     }
     if (key == UIDKey)
         m_uid = m_bodySize;
@@ -77,7 +77,7 @@ void Layout::Add(FieldKey key, Kind kind)
         m_name = m_bodySize;
     if (kind == Kind::Parent && m_parentCount < MaxParents)
         m_parents[m_parentCount++] = m_bodySize;
-    Place({key, m_bodySize, flags, kind});
+    Insert({key, m_bodySize, flags, kind});
     m_bodySize += std::uint16_t(SizeOf(kind));
 }
 
@@ -97,7 +97,7 @@ Layout::Number Layout::Empty(int type)
     const std::lock_guard lock(shared.mutex);
     Number& empty = shared.empty[type];
     if (!empty) {
-        empty = shared.blocks.Take(Memory(SmallestMask));
+        empty = shared.blocks.Allocate(Memory(SmallestMask));
         new (Space::At<Layout>(empty)) Layout(type);
     }
     return empty;
@@ -109,7 +109,7 @@ Layout::Number Layout::Extended(FieldKey key, Kind kind, bool own, Blocks& block
     std::uint32_t mask = m_mask;
     while (own ? !HasRoom(mask) : (m_count + MostAdded) * 2 > mask + 1)
         mask = mask * 2 + 1;
-    const Number number = blocks.Take(Memory(mask));
+    const Number number = blocks.Allocate(Memory(mask));
     (new (Space::At<Layout>(number)) Layout(*this, mask, own))->Add(key, kind);
     return number;
 }
@@ -152,7 +152,7 @@ void Layout::Release(Number number, Blocks& blocks)
 {
     const Layout& layout = At(number);
     if (layout.m_own)
-        blocks.Give(number, Memory(layout.m_mask));
+        blocks.Free(number, Memory(layout.m_mask));
 }
 
 } // namespace qor_ns::SDBAIF

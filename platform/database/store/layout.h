@@ -137,7 +137,7 @@ private:
     std::uint32_t Slot(FieldKey key) const { return std::uint32_t(key.bits * 0x9E3779B97F4A7C15 >> 40) & m_mask; }
     const Field* Fields() const { return reinterpret_cast<const Field*>(this + 1); }
     Field* Fields() { return reinterpret_cast<Field*>(this + 1); }
-    void Place(const Field& field);
+    void Insert(const Field& field);
     void Add(FieldKey key, Kind kind);
     std::uint16_t AddFlags();
 

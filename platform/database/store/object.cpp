@@ -46,7 +46,7 @@ const Field* Object::Add(FieldKey key, Kind kind)
     if (Is(Moved)) {
         *moved = blocks.Resize(*moved, oldSize, size);
     } else if (size > ObjectHome::Of(*this).objectSize - sizeof(Object)) {
-        const Space::Number block = blocks.Take(size);
+        const Space::Number block = blocks.Allocate(size);
         std::memcpy(Space::At<char>(block), Body(), oldSize);
         *moved = block;
         Mark(Moved, true);
@@ -65,7 +65,7 @@ void Object::ReleaseFields()
             Bytes::Store(blocks, reinterpret_cast<StoredShape*>(Body() + field.offset)->bytes, {});
     });
     if (Is(Moved))
-        blocks.Give(*reinterpret_cast<Space::Number*>(this + 1), Fields().BodySize());
+        blocks.Free(*reinterpret_cast<Space::Number*>(this + 1), Fields().BodySize());
     Layout::Release(m_layout, blocks);
 }
 

@@ -30,7 +30,7 @@ Population::~Population()
     for (ObjectHome* home = m_first; home; home = home->next)
         m_spare.push_back(home);
     for (ObjectHome* home : m_spare)
-        Space::ReturnObjectPage({home, home->epoch}, home->objectSize);
+        Space::FreeObjectPage({home, home->epoch}, home->objectSize);
 }
 
 // The next objects will need what most of the latest ones have come to need. A type that can have children will get
@@ -63,7 +63,7 @@ ObjectHome* Population::Open(std::size_t objectSize)
         std::find_if(m_spare.begin(), m_spare.end(), [&](ObjectHome* home) { return home->objectSize == objectSize; });
     Space::ObjectPage page;
     if (spare == m_spare.end()) {
-        page = Space::TakeObjectPage(objectSize);
+        page = Space::AllocateObjectPage(objectSize);
     } else {
         page = {*spare, (*spare)->epoch + 1};
         *spare = m_spare.back();

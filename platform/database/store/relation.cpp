@@ -134,10 +134,10 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
         !child.FindOrAdd<ParentLink>(ParentKey(), m_facts.shared ? Kind::Parents : Kind::Parent))
         return -1;
     if (oldParent)
-        TakeOut(*oldParent, child);
+        Untie(*oldParent, child);
     Object* const occupant = ChildAt(parent, position);
     if (occupant)
-        TakeOut(parent, *occupant);
+        Untie(parent, *occupant);
 
     Design& design = parent.In();
     Children children(*ListOf(parent));
@@ -168,7 +168,7 @@ int Relation::Exclude(Object& parent, Object& child)
     if (!Reaches(parent) || !LinkTo(child, &parent))
         return 0;
     Design& design = parent.In();
-    TakeOut(parent, child);
+    Untie(parent, child);
     if (m_facts.moved)
         m_facts.moved(&child, &parent, nullptr);
     if (design.IsWatched()) {
@@ -179,7 +179,7 @@ int Relation::Exclude(Object& parent, Object& child)
     return 1;
 }
 
-void Relation::TakeOut(Object& parent, Object& child)
+void Relation::Untie(Object& parent, Object& child)
 {
     Design& design = parent.In();
     design.GetChildNames().Leave(*this, parent, child);

@@ -60,7 +60,7 @@ private:
     const ParentLink* SharedLinkTo(const Object& child, const Object* parent) const;
     ParentLink& AddLink(Object& child);
     void RemoveLink(Object& child, const ParentLink* link);
-    void TakeOut(Object& parent, Object& child);
+    void Untie(Object& parent, Object& child);
     bool IsTooFar(const Object& parent, std::int64_t position) const;
     const Object* NextBelow(const Object& top, const Object* object) const;
     bool WouldCircle(const Object& parent, const Object& child) const;

@@ -51,7 +51,7 @@ State& TheState()
     return *state;
 }
 
-std::size_t TakeNewPages(State& state, std::size_t count)
+std::size_t AllocateNewPages(State& state, std::size_t count)
 {
     if (state.used + count > reserved.size / PageSize)
         throw std::bad_alloc();
@@ -68,7 +68,7 @@ std::size_t PageOf(void* address)
 
 const Stretch reserved = Reserve();
 
-void* TakePages(std::size_t count)
+void* AllocatePages(std::size_t count)
 {
     State& state = TheState();
     const std::lock_guard lock(state.mutex);
@@ -82,10 +82,10 @@ void* TakePages(std::size_t count)
             free.emplace(first + count, length - count);
         return reserved.start + first * PageSize;
     }
-    return reserved.start + TakeNewPages(state, count) * PageSize;
+    return reserved.start + AllocateNewPages(state, count) * PageSize;
 }
 
-void ReturnPages(void* pages, std::size_t count)
+void FreePages(void* pages, std::size_t count)
 {
     madvise(pages, count * PageSize, MADV_DONTNEED);
     State& state = TheState();
@@ -103,19 +103,19 @@ void ReturnPages(void* pages, std::size_t count)
         }
 }
 
-ObjectPage TakeObjectPage(std::size_t objectSize)
+ObjectPage AllocateObjectPage(std::size_t objectSize)
 {
     State& state = TheState();
     const std::lock_guard lock(state.mutex);
     auto& free = state.freeObjectPages[objectSize];
     if (free.empty())
-        return {reserved.start + TakeNewPages(state, 1) * PageSize, 0};
+        return {reserved.start + AllocateNewPages(state, 1) * PageSize, 0};
     const ObjectPage page = free.back();
     free.pop_back();
     return {page.address, page.epoch + 1};
 }
 
-void ReturnObjectPage(ObjectPage page, std::size_t objectSize)
+void FreeObjectPage(ObjectPage page, std::size_t objectSize)
 {
     madvise(page.address, PageSize, MADV_DONTNEED);
     State& state = TheState();

@@ -31,17 +31,17 @@ template <class T> T* At(Number number)
     return reinterpret_cast<T*>(reserved.start + (std::size_t(number) << 3));
 }
 
-// Pages for texts and lists. Their memory goes back to the system when they are returned.
-void* TakePages(std::size_t count);
-void ReturnPages(void* pages, std::size_t count);
+// Pages for texts and lists. Their memory goes back to the system when they are freed.
+void* AllocatePages(std::size_t count);
+void FreePages(void* pages, std::size_t count);
 
 // A page for objects of one size. It is only ever used again for objects of that size, and then with another epoch:
-// handles of dead objects may still look at it. Once it is returned, they find no living object there.
+// handles of dead objects may still look at it. Once it is freed, they find no living object there.
 struct ObjectPage {
     void* address;
     std::uint32_t epoch;
 };
-ObjectPage TakeObjectPage(std::size_t objectSize);
-void ReturnObjectPage(ObjectPage page, std::size_t objectSize);
+ObjectPage AllocateObjectPage(std::size_t objectSize);
+void FreeObjectPage(ObjectPage page, std::size_t objectSize);
 
 } // namespace qor_ns::SDBAIF::Space

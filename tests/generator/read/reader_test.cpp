@@ -1,5 +1,6 @@
 #include "generator/read/reader.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 using namespace generator;
@@ -24,9 +25,8 @@ static const std::vector<Source> Board = {
 static std::string refusal(const std::string& path, const std::string& text)
 {
     std::vector<Source> sources = Board;
-    for (Source& source : sources)
-        if (source.path == path)
-            source.text = text;
+    const auto known = std::ranges::find(sources, path, &Source::path);
+    (known == sources.end() ? sources.emplace_back() : *known) = {path, text};
     try {
         read(sources);
     } catch (const std::runtime_error& error) {
@@ -68,7 +68,16 @@ TEST(WrongSchema, IsRefusedWithPlaceAndReason)
         {"Pin", "type Pin\nparent Test", "2: no relation 'Test.Pin' holds 'Pin'"},
         {"Pin", "type Pin\nparent Test relation=Test.Net", "2: no relation 'Test.Net' holds 'Pin'"},
         {"Pin", "type Pin\nparent Holder anytype=Pins", "2: no relation 'Pins' holds 'Pin'"},
+        {"Pin", "type Pin\nparent Holder anytype=Pin of=Net", "2: 'of' means nothing for a parent of any type"},
         {"Pin", "type Pin\nproperty Side enum:ESide range=1-9", "2: '1-9' is no range"},
+        {"Pin", "type Pin\nproperty Side enum:ESide default=Top", "2: 'Top' is no number"},
+        {"Pin", "type Pin\nproperty Load double default=1,5", "2: '1,5' is no number"},
+        {"Pin", "type Pin\nproperty IsLoaded bool default=1", "2: the default of a bool can only be true"},
+        {"Pin", "type Pin\nproperty Note text default=none", "2: 'default' means nothing for 'Note text'"},
+        {"Pin", "type Pin\nproperty Length measure unit=Distance", "2: 'unit' means nothing for 'Length measure'"},
+        {"Pin", "type Pin\nproperty Count int range=1..9", "2: 'range' means nothing for 'Count int'"},
+        {"Pin", "type Pin\nproperty Count int empty=0", "2: 'empty' means nothing for 'Count int'"},
+        {"Pin", "type Pin\nproperty Note text within=Net\nparent Net", "2: 'within' means nothing for 'Note text'"},
         {"Pin", "type Pin\nproperty Side enum:ESide implies=Layer", "2: there is no item 'Layer'"},
         {"Pin", "type Pin\nproperty Name text qualified=Net", "2: there is no parent line for 'Net'"},
         {"Pin", "type Pin\nloader cLoader cOther", "2: a loader has no more than one other name"},
@@ -86,8 +95,10 @@ TEST(WrongSchema, IsRefusedWithPlaceAndReason)
         {"Net", "type Net\nparent Test link=Pin", "2: 'Test' has no child line for 'Net' with link=Pin"},
         {"TestLink", "type TestLink\nparent Test", "1: 'TestLink' has no parent line for 'Net', the end of a link"},
         {"Test", "type Test\nchild Test link=TestLink", "2: 'reverse' belongs to a link between objects of one type"},
+        {"Pin", "type Pin\nchild Pin reverse=Back", "2: 'reverse' belongs to a link between objects of one type"},
         {"order", "order Net Pin Test TestLink Net", "1: 'Net' is used twice, first in board/order.schema:1"},
-        {"order", "order Net Pin Test TestLink\norder Via", "2: there is no file for 'Via'"},
+        {"order", "order Net Pin Test TestLink\norder Via", "2: there is no type line for 'Via'"},
+        {"Via", "type Via", "1: 'Via' is missing in the order of the types"},
         {"enums", "enum ESide Top Top", "1: 'Top' is used twice, first in board/enums.schema:1"},
     };
     for (const auto& [type, text, expected] : cases) {

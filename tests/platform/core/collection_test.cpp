@@ -73,8 +73,6 @@ public:
     void SetParent(iContainer*) override {}
     iHandleLocker* GetHandleLocker() const override { return &locker; }
 
-    using tEvent::HasListeners;
-
     mutable struct : iHandleLocker {
         void Lock(void*, const iHandle*) override { ++locks; }
         void Unlock(void*, const iHandle*) override { --locks; }
@@ -341,7 +339,6 @@ TEST(Collection, IsEmptyOnceTheParentThatItReadIsGone)
     EXPECT_EQ(0, further.GetSize());
 }
 
-// A view that is first read by another listener of its parent doesn't hear what that listener does next.
 TEST(Collection, MissesNothingWhenItIsFirstReadDuringANotification)
 {
     struct Reader : tListener<iListener> {

@@ -156,12 +156,15 @@ TEST_F(EventSource, TellsTheOthersAlsoWhenAListenerThrows)
 TEST_F(EventSource, LetsAllViewsTakeAnEventInFirst)
 {
     struct View : Source, tListener<iListener> {
-        void TakeIn(int event, void* data, void* context) override
+        void UpdateView(int event, void* data, void* context) override
         {
             taken = event;
             UpdateViews(event, data, context);
         }
-        void OnEvent(int event, void* data, void* context) override { Tell(event, data, context); }
+        void OnEvent(int event, void* data, void* context) override
+        {
+            Tell(data, context, [event] { return event; });
+        }
         int taken = 0;
     } first, second, above;
     for (View* view : {&first, &second})

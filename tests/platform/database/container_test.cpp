@@ -140,4 +140,22 @@ TEST_F(Containers, LetAListenerChangeTheDesign)
     }
 }
 
+TEST_F(Containers, FollowAlsoWhenAListenerOpensThem)
+{
+    iDBObject* const parent = AddPart();
+    Follower first(design.get(), pin);
+    std::vector<std::unique_ptr<Follower>> opened;
+    first.onEvent = [&](int, iDBObject*) {
+        if (opened.size() >= 4)
+            return;
+        opened.emplace_back(new Follower(design.get(), pin));
+        opened.emplace_back(new Follower(parent, partPin));
+        AddPinTo(parent);
+    };
+    AddPinTo(parent);
+    EXPECT_EQ(4u, opened.size());
+    for (const auto& follower : opened)
+        EXPECT_TRUE(follower->IsRight());
+}
+
 } // namespace qor_ns::SDBAIF

@@ -121,4 +121,31 @@ TEST_F(Databases, ListWhatIsSelected)
     EXPECT_EQ(Objects{b}, Content(*selector));
 }
 
+TEST_F(Databases, LetAListenerAskForTheSelectionOfTheNextDesign)
+{
+    const DBUID selected = Number("Pin\nSelected"), highlighted = Number("Pin\nHighlighted");
+    Layer layer(selected, highlighted);
+    layer.Attach(design.get(), nullptr);
+    struct Listener : SCL::tListener<SCL::iListener> {
+        void OnEvent(int event, void*, void*) override
+        {
+            if (event == SCL::iContainer::AllChanged)
+                found = layer->GetSelector(type);
+        }
+        Layer* layer;
+        const DBUID* type;
+        cCollection* found = nullptr;
+    } listener;
+    listener.layer = &layer;
+    listener.type = &pin;
+    layer.GetSelector(&pin)->AddListener(&listener);
+
+    const auto next = CreateDatabase();
+    iDBObject* const chosen = next->Create(&pin);
+    chosen->SetProp(&selected, true);
+    layer.Attach(next.get(), nullptr);
+    EXPECT_EQ(layer.GetSelector(&pin), listener.found);
+    EXPECT_EQ(Objects{chosen}, Content(*listener.found));
+}
+
 } // namespace qor_ns::SDBAIF

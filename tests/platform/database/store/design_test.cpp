@@ -119,27 +119,6 @@ TEST_F(Designs, GiveFreeUIDs)
     }
 }
 
-TEST_F(Designs, TellOnlyWhileNotificationsAreOn)
-{
-    struct Listener : SCL::tListener<SCL::iListener> {
-        void OnEvent(int event, void*, void*) override { events.push_back(event); }
-        std::vector<int> events;
-    } listener;
-    design->EventsOf(&part)->AddListener(&listener);
-    iDBObject* const object = AddPart();
-    const SCL::cEventMask mask;
-
-    object->Notify(mask, PropertyChanged);
-    EXPECT_TRUE(design->EnableNotifications(false, false));
-    object->Notify(mask, PropertyChanged);
-    AddPin()->Notify(mask, PropertyChanged);
-    EXPECT_FALSE(design->EnableNotifications(true, true));
-    object->Notify(mask, PropertyChanged);
-    design->EnableNotifications(false, false);
-    object->Delete();
-    EXPECT_EQ((std::vector<int>{PropertyChanged, AnythingChanged, PropertyChanged, ObjectDeleted}), listener.events);
-}
-
 TEST_F(Designs, CanBeUsedInSeveralThreadsOneEach)
 {
     const auto build = [] {

@@ -257,8 +257,6 @@ TEST_F(EveryExchangedType, IgnoresAllOtherAttributes)
             for (const PropertyFacts& property : type->properties)
                 if (property.code >= 0 && Carries(callback.name, property))
                     taken.push_back(property.code);
-            if (!IsStandard(*type, callback.name, "Name"))
-                taken.push_back(53);
 
             int answers = 0;
             for (const int code : codes)

@@ -118,6 +118,7 @@ struct TypeFacts {
     // Null where the standard loader receives the type.
     DVQ_InputInterface_DB* (*makeOwnLoader)(SDB_Database*) = nullptr;
 
+    // Null when there is none of the name.
     const PropertyFacts* Property(std::string_view name) const;
     const ChildFacts* Child(std::string_view relation) const;
 };

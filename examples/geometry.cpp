@@ -15,6 +15,8 @@
 #include <iostream>
 #include <map>
 #include <set>
+#include <tuple>
+#include <vector>
 
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
@@ -58,77 +60,86 @@ int CountPieces(std::initializer_list<iGeomIter*> shapes)
     return count;
 }
 
-// Calls the visitor with each shape under the key that touches this one.
-template <class Visit> void ForTouching(iGeomIter& shape, iGeomLayer& layer, const DBUID* key, Visit visit)
-{
-    double left, bottom, right, top;
-    Shape found, one;
-    if (!GetGeomEngine()->GetExtents(&shape, left, bottom, right, top) ||
-        !layer.GetObjects(left, bottom, right, top, key, 0, found.Receive()))
-        return;
-    for (bool more = found->GetFirstGeom(); more; more = found->GetNextGeom())
-        if (found->GetGeomIter(one.Receive()) && CountPieces({&shape, one.get()}) == 1)
-            visit(*one);
-}
-
-// The objects of a type on a layer, by their shapes.
+// The objects of a type on a layer, by the corners of their shapes. The key is that of the shapes.
 template <class Object> class Finder {
 public:
-    Finder(const SDB_Database& design, const iGeomLayer* layer)
+    Finder(const SDB_Database& design, iGeomLayer& layer, const DBUID* key) : m_layer(layer), m_key(key)
     {
         Shape shape;
         Layer place;
         for (Object object; object.GetNext(&design);)
-            if (object.GetGeometry(shape.Receive(), place.Receive()) && place == layer)
-                m_objects.emplace(TextOf(*shape), object);
+            if (object.GetGeometry(shape.Receive(), place.Receive()) && place == &layer)
+                m_objects[Corners(*shape)].push_back(object);
     }
 
-    // An empty handle when the shape is that of another type.
-    Object Find(iGeomIter& shape) const
+    // Those whose extents meet that of the shape.
+    std::vector<Object> FindNear(iGeomIter& shape) const
     {
-        const auto found = m_objects.find(TextOf(shape));
-        return found == m_objects.end() ? Object() : found->second;
+        std::vector<Object> objects;
+        double left, bottom, right, top;
+        Shape found, one;
+        if (!GetGeomEngine()->GetExtents(&shape, left, bottom, right, top) ||
+            !m_layer.GetObjects(left, bottom, right, top, m_key, 0, found.Receive()))
+            return objects;
+        for (bool more = found->GetFirstGeom(); more; more = found->GetNextGeom())
+            if (found->GetGeomIter(one.Receive()))
+                if (const auto same = m_objects.find(Corners(*one)); same != m_objects.end())
+                    objects.insert(objects.end(), same->second.begin(), same->second.end());
+        return objects;
     }
 
 private:
-    static SYS_String TextOf(iGeomIter& shape) { return GetGeomEngine()->GeometryToText(&shape, true, 0, 1); }
+    static std::vector<double> Corners(iGeomIter& shape)
+    {
+        double x, y;
+        std::vector<double> corners;
+        for (bool more = shape.GetFirstGeom() && shape.GetFirstVertex(x, y); more; more = shape.GetNextVertex(x, y))
+            corners.insert(corners.end(), {x, y});
+        return corners;
+    }
 
-    std::map<SYS_String, Object> m_objects;
+    iGeomLayer& m_layer;
+    const DBUID* const m_key;
+    std::map<std::vector<double>, std::vector<Object>> m_objects;
 };
 
-// The nets and pins whose copper comes closer to a track than the distance. The tables are those of its layer.
+template <class Object> bool Touches(iGeomIter& shape, const Object& object)
+{
+    Shape other;
+    return object.GetGeometry(other.Receive()) && CountPieces({&shape, other.get()}) == 1;
+}
+
+// The other nets and their pins whose copper comes closer to a track than the distance.
 std::set<SYS_String> FindNeighbours(const DVQ_Path& track, double distance, const Finder<DVQ_Path>& tracks,
                                     const Finder<DVQ_BeoPadInstance>& pads)
 {
     Shape shape;
-    Layer layer;
     std::set<SYS_String> names;
-    if (!track.GetGeometry(shape.Receive(), layer.Receive()) || !layer)
+    if (!track.GetGeometry(shape.Receive()))
         return names;
     const Shape room = Widen(*shape, distance);
 
     DVQ_BeoNet own, net;
+    DVQ_BeoPin pin;
     track.GetBeoNet(&own);
-    ForTouching(*room, *layer, nullptr, [&](iGeomIter& found) {
-        if (tracks.Find(found).GetBeoNet(&net) && net.GetHandle() != own.GetHandle())
+    for (const DVQ_Path& other : tracks.FindNear(*room))
+        if (other.GetBeoNet(&net) && net != own && Touches(*room, other))
             names.insert(net.GetName());
-    });
-    ForTouching(*room, *layer, &SchemaIds::DBUID_BeoPin, [&](iGeomIter& found) {
-        if (DVQ_BeoPin pin; pads.Find(found).GetParent(&pin))
+    for (const DVQ_BeoPadInstance& pad : pads.FindNear(*room))
+        if (pad.GetParent(&pin) && pin.GetBeoNet(&net) && net != own && Touches(*room, pad))
             names.insert(pin.GetName());
-    });
     return names;
 }
 
 // The numbers by which the exchange knows types and attributes stand in the tables of the types.
 template <class Object> DVQ_UID Uid(std::int64_t id)
 {
-    return {id, std::int16_t(Object::Facts.code)};
+    return {id, Object::Facts.code};
 }
 
 template <class Object> std::int16_t Code(const char* property)
 {
-    return std::int16_t(Object::Facts.Property(property)->code);
+    return Object::Facts.Property(property)->code;
 }
 
 DVQ_Point At(double x, double y)
@@ -164,16 +175,20 @@ void SendBoard(DVQ_InputInterface& to)
     send(Uid<DVQ_BeoTrace>(3), data, track(At(-9, 0), At(0, -9))); // far from the clock, although their boxes meet
     send(Uid<DVQ_BeoConductiveShape>(1), ground, DVQ_Geometry().Add(DVQ_Polyline::Box(At(10, -5), At(18, 5))));
 
-    const DVQ_UID component = Uid<DVQ_BeoComponent>(1), pin = Uid<DVQ_BeoPin>(1);
+    const DVQ_UID component = Uid<DVQ_BeoComponent>(1);
     to.OnAddObject(component);
     to.OnSetAttributeString(Code<DVQ_BeoComponent>("Name"), "U1");
     to.OnEndObjectUpdate();
-    to.OnAddObject(pin);
-    to.OnSetAttributeString(Code<DVQ_BeoPin>("Name"), "7");
-    to.OnAddParentRelation(component);
-    to.OnAddParentRelation(reset);
-    to.OnEndObjectUpdate();
-    send(Uid<DVQ_BeoPadInstance>(1), pin, DVQ_Geometry().Add(DVQ_Polyline::Circle(At(9, 0.4), 250'000)));
+    const std::tuple<DVQ_UID, const char*, DVQ_Point> pins[] = {{clock, "6", At(0, 0)}, {reset, "7", At(9, 0.4)}};
+    for (std::int64_t id = 0; const auto& [net, name, place] : pins) {
+        const DVQ_UID pin = Uid<DVQ_BeoPin>(++id);
+        to.OnAddObject(pin);
+        to.OnSetAttributeString(Code<DVQ_BeoPin>("Name"), name);
+        to.OnAddParentRelation(component);
+        to.OnAddParentRelation(net);
+        to.OnEndObjectUpdate();
+        send(Uid<DVQ_BeoPadInstance>(id), pin, DVQ_Geometry().Add(DVQ_Polyline::Circle(place, 250'000)));
+    }
 }
 
 } // namespace
@@ -192,9 +207,9 @@ int main()
         !ground.GetNextArea(&fill))
         return 1;
 
-    const iGeomLayer* const top = design.GetGeomLayer(1);
-    const Finder<DVQ_Path> tracks(design, top);
-    const Finder<DVQ_BeoPadInstance> pads(design, top);
+    iGeomLayer& top = *design.GetGeomLayer(1);
+    const Finder<DVQ_Path> tracks(design, top, nullptr);
+    const Finder<DVQ_BeoPadInstance> pads(design, top, &SchemaIds::DBUID_BeoPin);
     std::cout << "Closer than 0.3 mm to CLK:";
     for (const SYS_String& name : FindNeighbours(track, 0.3 * millimetre, tracks, pads))
         std::cout << ' ' << name;

@@ -5,6 +5,7 @@
 #include "schema/general/GoAttribute.h"
 #include "schema/verification/GoHazardData.h"
 #include "schema/verification/GoHazardRule.h"
+#include "schema/verification/GoHazardType.h"
 #include "schema/verification/RuleParam.h"
 
 #include <iostream>
@@ -14,9 +15,18 @@ using namespace qor_ns;
 
 namespace {
 
-// The exchange knows types and attributes by these numbers.
-enum Type : std::int16_t { Category = 2, Violation = 3, Rule = 25 };
-enum Attribute : std::int16_t { Enabled = 29, Name = 53, CategoryText = 114, ViolationText = 115, RuleText = 136 };
+// The exchange knows types and attributes by numbers, which stand in the tables of the types.
+template <class Object> std::int16_t Code(const char* property)
+{
+    return Object::Facts.Property(property)->code;
+}
+
+const std::int16_t Category = DVQ_GoHazardType::Facts.code, Violation = DVQ_GoHazardData::Facts.code,
+                   Rule = DVQ_GoHazardRule::Facts.code;
+const std::int16_t Name = Code<DVQ_GoHazardRule>("Name"), Enabled = Code<DVQ_GoHazardRule>("Enabled"),
+                   CategoryText = Code<DVQ_GoHazardType>("HazardDefaultFormatString"),
+                   ViolationText = Code<DVQ_GoHazardData>("HazardFormatString"),
+                   RuleText = Code<DVQ_GoHazardRule>("RuleParameters");
 
 // Plays the client application.
 void SendRun(DVQ_InputInterface& to)

@@ -57,7 +57,8 @@ const std::vector<Operation> LinkEnds = {
     {"bool", "Get{Getter}({Parent}* parent) const", "return End({id}, parent);"},
 };
 const std::vector<Operation> AnyParents = {
-    {"bool", "Get{Getter}(SYSDB::External::cInterface* parent) const", "return Parent({id}, parent);", "any type"},
+    {"bool", "Get{Getter}(SYSDB::External::cInterface* parent) const", "return Parent({id}, parent);",
+     "of any type, whatever that of the handle"},
     {"bool", "Get{Getter}Handle(SYSDB::External::cHandle& parent) const", "return Parent({id}, &parent);"},
     {"int", "Get{Getter}Type() const", "return ParentType({id});"},
 };

@@ -50,8 +50,8 @@ using iGeomIter = iInputGeomIter;
 class iGeomLayer : public SCL::iRefCounted {
 public:
     virtual int GetNumber() const = 0;
-    // The shapes stored under the key (null: those without one) that meet the box, each as a geometry of its own.
-    // False when there is none.
+    // The shapes stored under the key (null: those without one) whose extents meet the box, each as a geometry of its
+    // own. False when there is none.
     virtual bool GetObjects(double left, double bottom, double right, double top, const DBUID* key, int option,
                             iGeomIter** shapes) = 0;
 };

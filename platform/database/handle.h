@@ -11,7 +11,8 @@ class cDatabase;
 // Locks nothing, but lets a handle of any class know when its object has been deleted.
 qor_ns::SCL::iHandleLocker* ObjectLocker();
 
-// Refers to one object of the design. It owns nothing, and it knows when the object has been deleted.
+// Refers to one object of the design. It owns nothing, and it knows when the object has been deleted. Handles are equal
+// when they refer to the same object, or to none.
 class cHandle : public qor_ns::SCL::tHandle<qor_ns::SDBAIF::iDBObject> {
 public:
     using Object = qor_ns::SDBAIF::iDBObject;

@@ -13,8 +13,9 @@ template <class V> constexpr SCC_ValueKind SCC_KindOf = std::same_as<V, bool>   
                                                                                   : SCC_ValueKind::Text;
 
 // The objects whose displayed value stands in a relation to a given one:
+//     SCC_SharedPointer<SCC_StdPropFilter> filter(property->GetFilter());
 //     filter->SetCondition(SCC_Relation::Greater, 100);
-//     collection.SetFilter(filter);
+//     collection.SetFilter(filter.get());
 class SCC_StdPropFilter : public SCL::tRefCounted<SCL::iRefCounted>, public SCL::iFilter {
 public:
     SCC_StdPropFilter(SCC_StdProperty* property, SCC_ValueKind kind) : m_property(property), m_kind(kind) {}

@@ -21,7 +21,9 @@ public:
     static int DefaultSort(void* const& a, void* const& b) { return CompareNames(a, b); }
     using cDefaultSort = NameSort;
 
-    // All objects of the type: sorted by name, or as they come.
+    // All objects of the type: sorted by name, or as they come. Such a list stays right while the design changes:
+    //     DVQ_BeoNet::Collection nets(&design, true);
+    //     for (DVQ_BeoNet net; nets.GetNextHandle(net);)
     using Collection = TypeCollection<T>;
     using cSelector = TypeSelector<T>;
     using cContainer = TypeContainer<T>;

@@ -15,8 +15,6 @@ using qor_ns::SYS_String;
 
 namespace {
 
-constexpr std::int16_t NameCode = 53;
-
 // Rules of several groups may share a name. A violation that is under one of them stays there.
 void PutUnderRule(const SDB_Database& database, DVQ_GoHazardData& violation, const SYS_String& name)
 {
@@ -116,15 +114,16 @@ int DVQ_GoHazardData::DVQLoader::OnAddObject(DVQ_UID uid)
 int DVQ_GoHazardData::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)
 {
     DVQ_GoHazardData& violation = Current();
-    if (const int answer = OwnLoader::OnSetAttributeString(code, value); answer != Accepted)
-        return answer;
-    if (code == NameCode) {
+    if (IsCodeOf(code, SchemaIds::DBUID_GoHazardData_Name)) {
         violation.SetName(value);
-    } else if (IsCodeOf(code, SchemaIds::DBUID_GoHazardData_HazardFormatString)) {
+        return Answer();
+    }
+    const int answer = OwnLoader::OnSetAttributeString(code, value);
+    if (answer == Accepted && IsCodeOf(code, SchemaIds::DBUID_GoHazardData_HazardFormatString)) {
         ImportHazardFormatString(*m_database, violation, value);
         violation.SetCompleted(1);
     }
-    return Accepted;
+    return answer;
 }
 
 int DVQ_GoHazardData::DVQLoader::OnAddStrongChildRelation(DVQ_UID child)

@@ -4,7 +4,10 @@
 
 #include <algorithm>
 #include <array>
+#include <memory>
 #include <span>
+#include <utility>
+#include <vector>
 
 namespace qor_ns::SDBAIF {
 
@@ -63,6 +66,8 @@ public:
     int GetPointCount() override { return m_figure ? int(m_vertices.size()) + m_figure->closed : 0; }
     int GetArcCount() override { return int(std::ranges::count(m_vertices, true, &Vertex::arc)); }
 
+    const Figure* Shown() const { return m_figure; }
+
 protected:
     // The figure must stay where it is for as long as it is the current one. With null there is none.
     bool GoTo(const Figure* figure)
@@ -103,6 +108,42 @@ private:
     std::span<const Vertex> m_vertices;
     std::array<Vertex, 2> m_halves;
     int m_place = 0;
+};
+
+// Walks whole geometries, and shows the outline of the current one. `Iterator` walks the figures of a single one.
+template <class Piece, class Iterator> class PieceIterator : public FigureIterator<iInputGeomIter> {
+public:
+    explicit PieceIterator(std::vector<Piece> pieces)
+        : m_pieces(std::make_shared<const std::vector<Piece>>(std::move(pieces)))
+    {
+    }
+
+    bool GetFirstGeom() override
+    {
+        m_next = 0;
+        return GetNextGeom();
+    }
+    bool GetNextGeom() override
+    {
+        m_piece = m_next < m_pieces->size() ? &(*m_pieces)[m_next++] : nullptr;
+        m_outline = m_piece ? NewIterator() : nullptr;
+        GoTo(m_piece && m_outline->GetFirstGeom() ? m_outline->Shown() : nullptr);
+        return m_piece;
+    }
+    bool GetGeomIter(iInputGeomIter** geometry) override
+    {
+        return m_piece && SCL::AssignRef<iInputGeomIter>(geometry, SCL::cSharedPtr<Iterator>(NewIterator()).get());
+    }
+    bool IsEmpty() const override { return m_pieces->empty(); }
+
+private:
+    // It shares the pieces instead of copying its own, which may be a large plane.
+    Iterator* NewIterator() const { return new Iterator({m_pieces, m_piece}); }
+
+    const std::shared_ptr<const std::vector<Piece>> m_pieces;
+    const Piece* m_piece = nullptr;
+    SCL::cSharedPtr<Iterator> m_outline;
+    std::size_t m_next = 0;
 };
 
 } // namespace qor_ns::SDBAIF

@@ -1,6 +1,7 @@
 #include "platform/database/geometry/shape.h"
 
 #include "platform/database/geometry/extents.h"
+#include "platform/database/geometry/iterator.h"
 #include "platform/database/geometry/outline.h"
 
 #include <algorithm>
@@ -120,7 +121,7 @@ public:
     explicit Reader(std::string_view shape) : m_next(shape.data()), m_end(m_next + shape.size()) {}
 
     // All but the vertices.
-    bool Next(Figure& figure)
+    bool Begin(Figure& figure)
     {
         Vertex unread;
         while (Next(unread)) {
@@ -160,7 +161,21 @@ public:
         return true;
     }
 
-    bool IsStrokeOutline() const { return m_header & StrokeOutline; }
+    bool Next(Figure& figure)
+    {
+        if (!Begin(figure))
+            return false;
+        figure.vertices.clear();
+        for (Vertex vertex; Next(vertex);)
+            figure.vertices.push_back(vertex);
+        if (m_header & StrokeOutline) {
+            figure = OutlineOf(figure);
+        } else if (figure.type == EGeomType::Rectangle) {
+            const Vertex low = figure.vertices[0], high = figure.vertices[1];
+            figure.vertices = {low, {high.x, low.y}, high, {low.x, high.y}};
+        }
+        return true;
+    }
 
 private:
     template <class T> T Read()
@@ -181,11 +196,30 @@ private:
     }
 
     const char* m_next;
-    const char* const m_end;
+    const char* m_end;
     const char* m_arcs = nullptr;
     std::uint32_t m_header = 0;
     std::uint32_t m_count = 0;
     std::uint32_t m_vertex = 0;
+};
+
+// Reads each figure only when its turn comes: who looks at the outline of a large fill needs none of its holes.
+class ShapeIterator : public FigureIterator<iInputGeomIter> {
+public:
+    explicit ShapeIterator(std::shared_ptr<const std::string> shape) : m_shape(std::move(shape)), m_rest(*m_shape) {}
+
+    bool GetFirstGeom() override
+    {
+        m_rest = Reader(*m_shape);
+        return GetNextGeom();
+    }
+    bool GetNextGeom() override { return GoTo(m_rest.Next(m_figure) ? &m_figure : nullptr); }
+    bool IsEmpty() const override { return m_shape->empty(); }
+
+private:
+    const std::shared_ptr<const std::string> m_shape;
+    Reader m_rest;
+    Figure m_figure;
 };
 
 } // namespace
@@ -206,31 +240,28 @@ Geometry DecodeShape(std::string_view shape)
 {
     Geometry geometry;
     Reader reader(shape);
-    for (Figure figure; reader.Next(figure);) {
-        figure.vertices.clear();
-        for (Vertex vertex; reader.Next(vertex);)
-            figure.vertices.push_back(vertex);
-        if (reader.IsStrokeOutline()) {
-            figure = OutlineOf(figure);
-        } else if (figure.type == EGeomType::Rectangle) {
-            const Vertex low = figure.vertices[0], high = figure.vertices[1];
-            figure.vertices = {low, {high.x, low.y}, high, {low.x, high.y}};
-        }
+    for (Figure figure; reader.Next(figure);)
         geometry.push_back(std::move(figure));
-    }
     return geometry;
 }
 
 bool HandOutShape(std::string_view shape, iGeomIter** slot)
 {
-    return HandOut(DecodeShape(shape), slot);
+    const SCL::cSharedPtr<iGeomIter> iterator(new ShapeIterator(std::make_shared<const std::string>(shape)));
+    return SCL::AssignRef(slot, iterator.get());
+}
+
+bool HandOutShapes(std::vector<std::string> shapes, iGeomIter** slot)
+{
+    const SCL::cSharedPtr<iGeomIter> iterator(new PieceIterator<std::string, ShapeIterator>(std::move(shapes)));
+    return SCL::AssignRef(slot, iterator.get());
 }
 
 bool ShapeExtents(std::string_view shape, double& left, double& bottom, double& right, double& top)
 {
     Extents extents;
     Reader reader(shape);
-    for (Figure figure; reader.Next(figure);)
+    for (Figure figure; reader.Begin(figure);)
         if (!figure.IsCut())
             extents.Add(figure, [&](Vertex& vertex) { return reader.Next(vertex); });
     return extents.Get(left, bottom, right, top);

@@ -15,6 +15,8 @@ Geometry DecodeShape(std::string_view shape);
 
 // A new iterator, which stays usable when the bytes are gone.
 bool HandOutShape(std::string_view shape, iGeomIter** slot);
+// One over several shapes, each given by GetGeomIter.
+bool HandOutShapes(std::vector<std::string> shapes, iGeomIter** slot);
 
 // False when there is nothing in the shape. Allocates nothing.
 bool ShapeExtents(std::string_view shape, double& left, double& bottom, double& right, double& top);

@@ -12,15 +12,12 @@ bool GeomLayer::GetObjects(double left, double bottom, double right, double top,
     const auto stored = m_shapes.find(key ? key->id : -1);
     if (!shapes || stored == m_shapes.end())
         return false;
-    std::vector<Geometry> found;
+    std::vector<std::string> found;
     for (const Space::Number number : stored->second.Find({left, bottom, right, top})) {
         const auto* const shape = Object::At(number)->Find<StoredShape>(ShapeKey);
-        found.push_back(DecodeShape(Bytes::At(shape->bytes)));
+        found.emplace_back(Bytes::At(shape->bytes));
     }
-    if (found.empty())
-        return false;
-    HandOut(std::move(found), shapes);
-    return true;
+    return !found.empty() && HandOutShapes(std::move(found), shapes);
 }
 
 void GeomLayer::LeaveDesign()

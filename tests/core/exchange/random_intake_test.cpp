@@ -69,7 +69,7 @@ private:
     }
     DVQ_UID UidOf(const sdb::TypeFacts& type)
     {
-        return {Below(&type == &SDB_BeoPin::Facts ? 60 : 4) - 1, std::int16_t(type.code)};
+        return {Below(&type == &SDB_BeoPin::Facts ? 60 : 4) - 1, type.code};
     }
     DVQ_UID Any() { return UidOf(AnyType()); }
     DVQ_UID Next() { return UidOf(*(m_type = &AnyType())); }

@@ -64,7 +64,7 @@ public:
     // Parents
     bool GetComponent(DVQ_Component* parent) const;
     void ExcludeFromComponent();
-    bool GetHolder(SYSDB::External::cInterface* parent) const; // any type
+    bool GetHolder(SYSDB::External::cInterface* parent) const; // of any type, whatever that of the handle
     bool GetHolderHandle(SYSDB::External::cHandle& parent) const;
     int GetHolderType() const;
 

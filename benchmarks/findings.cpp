@@ -77,8 +77,8 @@ void SendFindings(DVQ_InputInterface& to, int count)
         SendDrawing(
             to, -2,
             DVQ_Geometry().SetLayer(layer).SetWidth(100'000).Add(DVQ_Polyline::Line({at, {at.x + 120'000, at.y}})));
-        SendReference(to, -1, {net, std::int16_t(SDB_BeoNet::Facts.code)});
-        SendReference(to, -2, {net + 1, std::int16_t(SDB_BeoNet::Facts.code)});
+        SendReference(to, -1, {net, SDB_BeoNet::Facts.code});
+        SendReference(to, -2, {net + 1, SDB_BeoNet::Facts.code});
 
         to.OnAddObject({finding, Violation});
         to.OnSetAttributeString(Name, FormattedString("Finding %d", finding).c_str());

@@ -24,12 +24,12 @@ namespace {
 // The exchange knows types and attributes by numbers, which stand in the tables of the types.
 template <class Object> std::int16_t Code()
 {
-    return std::int16_t(Object::Facts.code);
+    return Object::Facts.code;
 }
 
 template <class Object> std::int16_t Code(const char* property)
 {
-    return std::int16_t(Object::Facts.Property(property)->code);
+    return Object::Facts.Property(property)->code;
 }
 
 const std::int16_t Component = Code<DVQ_BeoComponent>(), ConductiveShape = Code<DVQ_BeoConductiveShape>(),

@@ -123,12 +123,12 @@ std::set<SYS_String> FindNeighbours(const DVQ_Path& track, double distance, cons
 // The numbers by which the exchange knows types and attributes stand in the tables of the types.
 template <class Object> DVQ_UID Uid(std::int64_t id)
 {
-    return {id, std::int16_t(Object::Facts.code)};
+    return {id, Object::Facts.code};
 }
 
 template <class Object> std::int16_t Code(const char* property)
 {
-    return std::int16_t(Object::Facts.Property(property)->code);
+    return Object::Facts.Property(property)->code;
 }
 
 DVQ_Point At(double x, double y)

@@ -50,8 +50,8 @@ struct PropertyFacts {
     const char* const* names = nullptr; // of its values, up to a null
     double initial = 0;                 // what the getter answers when nothing is stored
     const qor_ns::SUM::Unit* unit = nullptr;
-    int code = -1;        // in the exchange
-    bool isStored = true; // else the getter answers the initial value
+    std::int16_t code = -1; // in the exchange
+    bool isStored = true;   // else the getter answers the initial value
     bool hasSetter = true;
     bool hasNode = true;
     // In storage.
@@ -103,10 +103,10 @@ struct ParentFacts {
 struct TypeFacts {
     enum class Saves { All, OnlyInFull, Nothing };
 
-    const char* name; // of the class, without SDB_
-    const DBUID* id;  // its key is the schema name
-    int code = -1;    // in the exchange
-    int section = 0;  // its place in storage; 0 without one
+    const char* name;       // of the class, without SDB_
+    const DBUID* id;        // its key is the schema name
+    std::int16_t code = -1; // in the exchange
+    int section = 0;        // its place in storage; 0 without one
     Saves saves = Saves::All;
     bool isNamed = false;
     bool hasUID = false;

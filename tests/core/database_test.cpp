@@ -84,7 +84,7 @@ TEST(Database, TakesShapesAfterItIsAttachedToAnotherRoot)
         EXPECT_EQ(ownLayers ? ownLayers : 4, root->GetGeomStackup("Main", true)->GetGeomLayerCount());
 
         DVQ_Geometry square = DVQ_Geometry().SetLayer(1).Add(DVQ_Polyline::Box({0, 0}, {100, 100}));
-        database.OnAddObject({1, std::int16_t(SDB_GoHazardDrawing::Facts.code)});
+        database.OnAddObject({1, SDB_GoHazardDrawing::Facts.code});
         database.OnAddGeometry(&square);
         DVQ_GoHazardDrawing drawing;
         SYS_Box box;

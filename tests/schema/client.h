@@ -13,7 +13,7 @@ namespace client {
 
 template <class T> DVQ_UID Uid(std::int64_t id)
 {
-    return {id, std::int16_t(T::Facts.code)};
+    return {id, T::Facts.code};
 }
 
 // A callback about the current object.

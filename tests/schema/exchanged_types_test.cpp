@@ -200,7 +200,7 @@ TEST_F(EveryExchangedType, IsNotMadeByAModificationWhenItIsOwned)
         if (!IsStandard(*type, "OnModifyObject"))
             continue;
         SCOPED_TRACE(type->name);
-        design.SetOwnedType(std::int16_t(type->code));
+        design.SetOwnedType(type->code);
         const DVQ_UID present = Add(type->code), missing = NewUid(type->code);
 
         EXPECT_EQ(0, design.OnModifyObject(missing));
@@ -368,7 +368,7 @@ TEST_F(EveryExchangedType, KeepsAttributesAndRelationsThatAreDeleted)
             callback->send(design, property.code);
             TakeLog();
             const Value value = ValueOf(uid, property.name);
-            EXPECT_EQ(0, design.OnDeleteAttribute(std::int16_t(property.code)));
+            EXPECT_EQ(0, design.OnDeleteAttribute(property.code));
             EXPECT_EQ("  OnDeleteAttribute(" + std::to_string(property.code) + ")", TakeLog());
             EXPECT_EQ(value, ValueOf(uid, property.name));
         }

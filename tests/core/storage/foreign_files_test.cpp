@@ -39,12 +39,12 @@ protected:
         m_sent.clear();
         for (const sdb::TypeFacts* type : Types)
             for (int count = Below(6); count > 0; --count) {
-                const DVQ_UID uid{1 + Below(8), std::int16_t(type->code)};
+                const DVQ_UID uid{1 + Below(8), type->code};
                 design->OnModifyObject(uid);
                 design->OnSetAttributeString(53, Names[Below(3)]);
                 for (const auto* owner : {&DVQ_CsoNetClass::Facts, &DVQ_CsoPart::Facts})
                     if (Below(2))
-                        design->OnAddParentRelation({1 + Below(8), std::int16_t(owner->code)});
+                        design->OnAddParentRelation({1 + Below(8), owner->code});
                 design->OnEndObjectUpdate();
                 m_sent.insert(design->GetObject()->GetByUID(type->id, uid.id));
             }

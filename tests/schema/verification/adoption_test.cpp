@@ -141,7 +141,7 @@ TYPED_TEST(Adoption, LeavesAloneWhatIsNoTemporaryChildOfAFinding)
     using Finding = typename TypeParam::Finding;
     for (const sdb::TypeFacts* type : {&TypeParam::Drawing::Facts, &SDB_GoObjectReference::Facts}) {
         SCOPED_TRACE(type->name);
-        const auto uid = [&](std::int64_t id) { return DVQ_UID(id, std::int16_t(type->code)); };
+        const auto uid = [&](std::int64_t id) { return DVQ_UID(id, type->code); };
         const auto children = [&] { return this->Found().GetHandle()->GetCount(Finding::Facts.Child(type->name)->id); };
         this->design.Receive({uid(0)});
         this->design.Receive({uid(-1)});
@@ -163,7 +163,7 @@ TYPED_TEST(Adoption, LeavesNoCopyBehindWhenTheFindingGoes)
     this->Draw({Square(100)});
     this->Refer({1, 2030});
     for (const sdb::TypeFacts* type : {&Drawing::Facts, &SDB_GoObjectReference::Facts}) {
-        const DVQ_UID temporary(-1, std::int16_t(type->code));
+        const DVQ_UID temporary(-1, type->code);
         this->design.Receive({temporary});
         const OnNextMade listener(this->design, *type, [&] { this->Found().Delete(); });
         this->design.Receive({Uid<typename TypeParam::Finding>(1), {StrongChild(temporary)}});

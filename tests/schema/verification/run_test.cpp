@@ -170,7 +170,7 @@ TEST_P(VerificationRun, ComesAgainWithoutGrowingAndGoesWithoutATrace)
     for (const sdb::TypeFacts* type : {&SDB_GoHazardData::Facts, &SDB_GoResultData::Facts, &SDB_GoHazardRule::Facts,
                                        &SDB_GoHazardType::Facts, &SDB_GoResultType::Facts})
         for (int id = 0; id <= Named; ++id)
-            design->OnDeleteObject({id, std::int16_t(type->code)});
+            design->OnDeleteObject({id, type->code});
     const Counts left{{"ViolationID", 2}, {"AttributeName", 6}, {"BeoNet", Named}, {"ElecNet", 1}, {"BeoLayer", 2}};
     EXPECT_EQ(left, Objects());
     SaveAndLoad(Rounds, reload == Reload::IntoTheSame ? reload : Reload::IntoANewOne);

@@ -102,7 +102,7 @@ TEST_F(ExchangeLoaders, MakeNothingWithoutADatabase)
         const std::unique_ptr<DVQ_InputInterface_DB> loader(type->makeOwnLoader ? type->makeOwnLoader(nullptr)
                                                                                 : new ExchangeLoader(nullptr, *type));
         DVQ_Geometry box = DVQ_Geometry().SetLayer(1).Add(DVQ_Polyline::Box({0, 0}, {100, 100}));
-        const DVQ_UID uid(1, std::int16_t(type->code));
+        const DVQ_UID uid(1, type->code);
         for (const auto begin : {&Input::OnAddObject, &Input::OnModifyObject, &Input::OnDeleteObject}) {
             (loader.get()->*begin)(uid);
             loader->OnSetAttributeString(Name, "A");

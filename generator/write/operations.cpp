@@ -11,7 +11,7 @@ namespace {
 // What a relation offers, by its form. The names in braces are filled in.
 const std::vector<Operation> Plain = {
     {"void", "Include{Relation}({Child}& child)", "AddChild({id}, child);"},
-    {"void", "Exclude{Relation}({Child}& child)", "TakeChild({id}, child);"},
+    {"void", "Exclude{Relation}({Child}& child)", "RemoveChild({id}, child);"},
     {"bool", "Is{Relation}Included(const {Child}& child) const", "return HasChild({id}, child);"},
     {"std::int64_t", "Get{Relation}Count() const", "return CountChildren({id});"},
     {"bool", "GetNext{Relation}({Child}* child) const", "return NextChild({id}, child);"},
@@ -21,8 +21,8 @@ const std::vector<Operation> Named = {
 };
 const std::vector<Operation> Indexed = {
     {"bool", "Include{Relation}({Child}& child, std::uint64_t position)", "return PutChild({id}, child, position);"},
-    {"bool", "Exclude{Relation}({Child}& child)", "return TakePlaced({id}, child);"},
-    {"bool", "Exclude{Relation}(std::uint64_t position)", "return TakeChildAt({id}, position);"},
+    {"bool", "Exclude{Relation}({Child}& child)", "return RemovePlaced({id}, child);"},
+    {"bool", "Exclude{Relation}(std::uint64_t position)", "return RemoveChildAt({id}, position);"},
     {"bool", "GetChild{Relation}({Child}* child, std::uint64_t position) const",
      "return ChildAt({id}, child, position);"},
     {"std::int64_t", "Get{Relation}Count() const", "return CountChildren({id});"},
@@ -37,9 +37,9 @@ const std::vector<Operation> OfSeveralTypes = {
 };
 const std::vector<Operation> Linked = {
     {"void", "Include{Relation}({Child}& other, {Link}* link = nullptr)", "AddLink({links}, other, link);"},
-    {"void", "Exclude{Relation}({Link}& link)", "TakeLink(link);"},
-    {"void", "Exclude{Relation}({Child}& other)", "TakeLinkTo({links}, other);"},
-    {"void", "ExcludeAll{Relation}s()", "TakeAllLinks({links});"},
+    {"void", "Exclude{Relation}({Link}& link)", "RemoveLink(link);"},
+    {"void", "Exclude{Relation}({Child}& other)", "RemoveLinkTo({links}, other);"},
+    {"void", "ExcludeAll{Relation}s()", "RemoveAllLinks({links});"},
     {"bool", "Get{Relation}Link(const {Child}& other, {Link}* link) const", "return LinkTo({links}, other, link);"},
     {"bool", "GetNext{Relation}({Link}* link) const", "return NextChild({id}, link);"},
     {"bool", "GetNext{Relation}({Child}* other, {Link}* link) const", "return NextLink({links}, other, link);"},

@@ -192,7 +192,7 @@ void Handle::AddChild(const DBUID& relation, cHandle& child)
         object->Include(&relation, child.GetHandle());
 }
 
-void Handle::TakeChild(const DBUID& relation, cHandle& child)
+void Handle::RemoveChild(const DBUID& relation, cHandle& child)
 {
     if (iDBObject* object = GetHandle(); object && child.IsValid())
         object->Exclude(&relation, child.GetHandle());
@@ -227,12 +227,12 @@ bool Handle::PutChild(const DBUID& relation, cHandle& child, std::uint64_t posit
     return IsValid() && GetHandle()->Include(&relation, child.GetHandle(), std::int64_t(position)) > 0;
 }
 
-bool Handle::TakePlaced(const DBUID& relation, cHandle& child)
+bool Handle::RemovePlaced(const DBUID& relation, cHandle& child)
 {
     return IsValid() && child.IsValid() && GetHandle()->Exclude(&relation, child.GetHandle()) > 0;
 }
 
-bool Handle::TakeChildAt(const DBUID& relation, std::uint64_t position)
+bool Handle::RemoveChildAt(const DBUID& relation, std::uint64_t position)
 {
     return IsValid() && GetHandle()->Exclude(&relation, nullptr, std::int64_t(position)) > 0;
 }
@@ -299,19 +299,19 @@ void Handle::AddLink(const Links& links, cHandle& other, Handle* link)
         link->SetHandle(made);
 }
 
-void Handle::TakeLink(Handle& link)
+void Handle::RemoveLink(Handle& link)
 {
     if (IsValid() && link.IsValid())
         link.Delete();
 }
 
-void Handle::TakeLinkTo(const Links& links, const cHandle& other)
+void Handle::RemoveLinkTo(const Links& links, const cHandle& other)
 {
     if (cHandle link; LinkTo(links, other, &link))
         link.GetHandle()->Delete();
 }
 
-void Handle::TakeAllLinks(const Links& links)
+void Handle::RemoveAllLinks(const Links& links)
 {
     for (cHandle link; NextChild(links.near, &link);)
         link.GetHandle()->Delete();

@@ -139,15 +139,15 @@ protected:
 
     // Relations in which this object is the parent.
     void AddChild(const DBUID& relation, cHandle& child);
-    void TakeChild(const DBUID& relation, cHandle& child);
+    void RemoveChild(const DBUID& relation, cHandle& child);
     bool HasChild(const DBUID& relation, const cHandle& child) const;
     std::int64_t CountChildren(const DBUID& relation) const;
     bool NextChild(const DBUID& relation, cHandle* child) const;
     bool ChildByName(const DBUID& relation, cHandle* child, const char* name) const;
     // Those that are filled by position.
     bool PutChild(const DBUID& relation, cHandle& child, std::uint64_t position);
-    bool TakePlaced(const DBUID& relation, cHandle& child);
-    bool TakeChildAt(const DBUID& relation, std::uint64_t position);
+    bool RemovePlaced(const DBUID& relation, cHandle& child);
+    bool RemoveChildAt(const DBUID& relation, std::uint64_t position);
     bool ChildAt(const DBUID& relation, cHandle* child, std::uint64_t position) const;
     bool NextPlaced(const DBUID& relation, cHandle* child) const;
     // Those with a single child. Where it may be of several types, it is found as one of its own.
@@ -164,9 +164,9 @@ protected:
 
     // Relations through link objects.
     void AddLink(const Links& links, cHandle& other, Handle* link);
-    void TakeLink(Handle& link);
-    void TakeLinkTo(const Links& links, const cHandle& other);
-    void TakeAllLinks(const Links& links);
+    void RemoveLink(Handle& link);
+    void RemoveLinkTo(const Links& links, const cHandle& other);
+    void RemoveAllLinks(const Links& links);
     bool LinkTo(const Links& links, const cHandle& other, cHandle* link) const;
     bool NextLink(const Links& links, cHandle* other, cHandle* link) const;
 

@@ -6,6 +6,7 @@
 #include "tests/core/whole/snapshot.h"
 #include "tests/schema/client.h"
 
+#include <cstdlib>
 #include <random>
 #include <set>
 
@@ -27,7 +28,7 @@ public:
         std::vector<Update> updates;
         for (const TypeFacts* type : sdb::AllTypes)
             for (int id = 1; id <= 3 && IsMadeUp(*type); ++id)
-                updates.push_back(UpdateOf(*type, id));
+                AddObject(*type, id, updates);
         Shuffle(updates);
         return updates;
     }
@@ -48,24 +49,24 @@ private:
                property.id != &SchemaIds::DBUID_BeoComponent_LayerNumber;
     }
 
-    Update UpdateOf(const TypeFacts& type, int id)
+    void AddObject(const TypeFacts& type, int id, std::vector<Update>& updates)
     {
         Update update{{id, type.code}};
         for (const PropertyFacts& property : type.properties)
             if (IsSent(property) && Below(2))
                 update.calls.push_back(Attribute(property));
-        AddParents(type, update);
+        AddParents(type, update, updates);
         if (Below(2))
             update.calls.push_back(
                 Shape(DVQ_Geometry()
                           .SetLayer(1 + Below(3))
                           .Add(DVQ_Polyline::Box({Below(5) * 1000, 0}, {5000 + Below(5) * 1000, 3000}))));
         Shuffle(update.calls);
-        return update;
+        updates.push_back(update);
     }
 
-    // One in each relation. The trace of a tie leg would be in the nets of both.
-    void AddParents(const TypeFacts& type, Update& update)
+    // One in each relation, announced by either end. The trace of a tie leg would be in the nets of both.
+    void AddParents(const TypeFacts& type, Update& update, std::vector<Update>& updates)
     {
         std::set<const sdb::DBUID*> taken;
         for (const TypeFacts* parent : sdb::AllTypes) {
@@ -73,8 +74,13 @@ private:
             if (!relation || !IsMadeUp(*parent) || parent == &type || parent == &SDB_BeoTieleg::Facts || Below(3))
                 continue;
             const sdb::ChildFacts& facts = *relation->facts;
-            if (taken.insert(facts.joinedWith ? facts.joinedWith : facts.id).second)
-                update.calls.push_back(Parent({1 + Below(3), parent->code}));
+            if (!taken.insert(facts.joinedWith ? facts.joinedWith : facts.id).second)
+                continue;
+            const DVQ_UID uid(1 + Below(3), parent->code);
+            if (Below(2))
+                update.calls.push_back(Parent(uid));
+            else
+                updates.push_back({uid, {Child(update.object)}});
         }
     }
 

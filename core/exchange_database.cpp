@@ -116,6 +116,13 @@ int DVQ_Database::OnSetAttributeDMeasure(std::int16_t code, DVQ_DMeasure value)
     return SDB_Database::OnSetAttributeDMeasure(code, FromExchangeUnits(value.value));
 }
 
+void DVQ_Database::DeletePad(SDBAIF::iDBObject* pad)
+{
+    SYSDB::External::cHandle marked;
+    marked.SetHandle(pad);
+    sdb::Note::Write(marked, sdb::Note::IsToBeDeleted, true);
+}
+
 SYS_String GetUniqueName(const DVQ_Database* database, const SDBAIF::DBUID* type, const SYS_String& base,
                          std::int64_t& counter)
 {

@@ -70,9 +70,8 @@ public:
     int OnSetAttributeMeasure(std::int16_t code, DVQ_Measure value) override;
     int OnSetAttributeDMeasure(std::int16_t code, DVQ_DMeasure value) override;
 
-    // The pad instance goes when the load ends, unless it is kept before that.
-    void DeletePad(qor_ns::SDBAIF::iDBObject* pad) { m_reception->padsToDelete.Add(pad); }
-    void KeepPad(const qor_ns::SDBAIF::iDBObject* pad) { m_reception->padsToDelete.Remove(pad); }
+    // The pad instance goes when the load ends, unless a geometry comes for it that has a layer.
+    void DeletePad(qor_ns::SDBAIF::iDBObject* pad);
 
     // Under this key, shapes are the clearances of pads.
     static DBUID DBUID_Antipad;

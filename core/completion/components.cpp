@@ -55,8 +55,8 @@ double ParseValueWithUnit(const char* value)
     const std::size_t unit = text.find_first_of(letters);
     if (unit == text.npos)
         return number;
-    if (const std::size_t fraction = text.find_first_of("0123456789", unit); fraction != text.npos)
-        number += NumberIn<double>(std::string("0.").append(text.substr(fraction, 7)));
+    // The digits right behind the letter are a fraction. Later ones tell something else, such as "50V".
+    number += NumberIn<double>(std::string("0.").append(text.substr(unit + 1, 7)));
     return number * factors[letters.find(text[unit])];
 }
 

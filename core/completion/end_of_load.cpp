@@ -6,7 +6,7 @@ using namespace sdb;
 int DVQ_Database::OnEndLoad()
 {
     const qor_ns::SDBAIF::Authorship client(qor_ns::SDBAIF::Author::Client);
-    m_reception->padsToDelete.DeleteAll();
+    DeletePadsWithoutLayer(*this);
     GiveLayersTheirSentNames(*this);
     NameMountingHoles(*this);
 

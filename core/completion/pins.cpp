@@ -1,5 +1,6 @@
 #include "core/completion/objects.h"
 #include "core/completion/steps.h"
+#include "core/exchange/notes.h"
 #include "schema/board/BeoMountingHole.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPadInstance.h"
@@ -7,6 +8,13 @@
 #include "schema/board/BeoPin.h"
 
 namespace sdb {
+
+void DeletePadsWithoutLayer(const SDB_Database& design)
+{
+    const auto isMarked = [](const DVQ_BeoPadInstance& pad) { return Note::Read<bool>(pad, Note::IsToBeDeleted); };
+    for (DVQ_BeoPadInstance& pad : AllWhere<DVQ_BeoPadInstance>(design, isMarked))
+        pad.Delete();
+}
 
 void NameMountingHoles(const SDB_Database& design)
 {

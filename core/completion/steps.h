@@ -19,6 +19,7 @@ void ReportedTypeFromPackageGroup(EBeePackageGroup group, DVQ_BeoComponent& comp
 double ParseValueWithUnit(const char* text);
 
 // pins.cpp
+void DeletePadsWithoutLayer(const SDB_Database& design);
 void NameMountingHoles(const SDB_Database& design);
 void DeletePinsWithoutComponent(const SDB_Database& design);
 void GivePinsTheirSentNames(const SDB_Database& design);

@@ -6,13 +6,14 @@ namespace sdb::Note {
 
 DBUID MadeByLoad{"?Note\nMadeByLoad"};
 DBUID LayerIsNamed{"?Note\nLayerIsNamed"};
+DBUID IsToBeDeleted{"?Note\nIsToBeDeleted"};
 DBUID IsNamedAhead{"?Note\nIsNamedAhead"};
 DBUID SentName{"?Note\nSentName"};
 DBUID SentLength{"?Note\nSentLength"};
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
-    DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &IsNamedAhead, &SentName, &SentLength};
+    DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &IsToBeDeleted, &IsNamedAhead, &SentName, &SentLength};
     static std::once_flag numbered;
     std::call_once(numbered, [&] {
         for (DBUID* note : notes)

@@ -12,6 +12,8 @@ using qor_ns::SDBAIF::DBUID;
 extern DBUID MadeByLoad;
 // A client has named the BeoLayer of the shape, and has sent no geometry since.
 extern DBUID LayerIsNamed;
+// The pad lies on a layer that has no pads. It goes when the load ends.
+extern DBUID IsToBeDeleted;
 // Only a relation has named the layer so far. It takes the values that are sent next for its UID.
 extern DBUID IsNamedAhead;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/exchange/pad_queue.h"
+#include "platform/database/handle.h"
 
 #include <memory>
 #include <vector>
@@ -23,8 +23,6 @@ struct Reception {
     std::vector<cHandle> electricalLayers; // by electrical number
     int bottomLayer = -1;
     bool HasLayer(std::size_t number) const { return number < layers.size() && layers[number].type != -1; }
-
-    PadQueue padsToDelete;
 
     // That of the design; a new one without a design.
     static std::shared_ptr<Reception> Of(qor_ns::SDBAIF::iDatabase* design);

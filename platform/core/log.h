@@ -9,7 +9,7 @@ namespace qor_ns::DBG {
 
 extern std::atomic<bool> g_logging;
 
-// Asked before every log line, so that nothing is spent on a log that nobody reads.
+// Asked before a line whose text costs something, so that nothing is spent on a log that nobody reads.
 inline bool LoggingStarted()
 {
     return g_logging.load(std::memory_order_relaxed);

@@ -1,5 +1,6 @@
 #include "schema/board/BeoPadInstance.h"
 
+#include "core/exchange/notes.h"
 #include "core/exchange_database.h"
 #include "core/input_geometry.h"
 #include "schema/board/BeoCellPin.h"
@@ -9,6 +10,7 @@
 
 using namespace qor_ns;
 using SDBAIF::DBUID;
+namespace Note = sdb::Note;
 
 namespace {
 
@@ -133,7 +135,7 @@ int DVQ_BeoPadInstance::DVQLoader::OnAddGeometry(DVQ_Geometry* geometry)
     DVQ_Database& database = Exchange();
     const Place place = PlaceOn(geometry->GetLayer(), database);
     if (place.layer)
-        database.KeepPad(pad.GetHandle());
+        Note::Write(pad, Note::IsToBeDeleted, false);
     else if (database.GetLayerType(geometry->GetLayer()) >= 0) // of a layer that hasn't come, nothing is known
         database.DeletePad(pad.GetHandle());
 

@@ -11,7 +11,6 @@ int DVQ_CsoAttribute::DVQLoader::OnSetAttributeString(std::int16_t code, const c
         return OwnLoader::OnSetAttributeString(code, value);
     const SYS_String name(value);
     Current().SetName(name);
-    if (DBG::LoggingStarted())
-        DBG::LogMessage("  Name -> '%s'", name.c_str());
+    DBG::LogMessage("  Name -> '%s'", name.c_str());
     return Accepted;
 }

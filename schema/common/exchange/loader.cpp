@@ -21,6 +21,18 @@ SYS_String LogString(const TypeFacts& type, iDBObject* object)
     return handle->GetLogString();
 }
 
+void Log(const char* deed, const Handle& object)
+{
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("DVQ Loader: %s (%s)", deed, object.GetLogString().c_str());
+}
+
+void LogMissing(const char* deed, const Handle& handle, DVQ_UID uid)
+{
+    DBG::LogMessage("DVQ Loader: %s nonexisting object (%s UID %llu)", deed, handle.GetFacts().id->key,
+                    static_cast<unsigned long long>(uid.id));
+}
+
 // A client that names an object by its UID counts on finding it so again: no file may change that UID.
 void LockUID(iDBObject* object)
 {
@@ -76,27 +88,21 @@ int ExchangeLoader::OnAddObject(DVQ_UID uid)
 {
     if (m_object->FindByUID(uid.id, m_database)) {
         LockUID(m_object->GetHandle());
-        if (DBG::LoggingStarted())
-            DBG::LogMessage("DVQ Loader: Warning: Adding existing object (%s)", m_object->GetLogString().c_str());
+        Log("Warning: Adding existing object", *m_object);
         return Refused;
     }
     Create(uid);
-    if (DBG::LoggingStarted())
-        DBG::LogMessage("DVQ Loader: Object created (%s)", m_object->GetLogString().c_str());
+    Log("Object created", *m_object);
     return Accepted;
 }
 
 int ExchangeLoader::OnDeleteObject(DVQ_UID uid)
 {
-    const char* const type = m_object->GetFacts().id->key;
     if (!m_object->FindByUID(uid.id, m_database)) {
-        if (DBG::LoggingStarted())
-            DBG::LogMessage("DVQ Loader: Deleting nonexisting object (%s UID %llu)", type,
-                            static_cast<unsigned long long>(uid.id));
+        LogMissing("Deleting", *m_object, uid);
         return Refused;
     }
-    if (DBG::LoggingStarted())
-        DBG::LogMessage("DVQ Loader: Object deleted (%s)", m_object->GetLogString().c_str());
+    Log("Object deleted", *m_object);
     DeleteWithAttributes(*m_object);
     return Accepted;
 }
@@ -104,22 +110,18 @@ int ExchangeLoader::OnDeleteObject(DVQ_UID uid)
 int ExchangeLoader::OnModifyObject(DVQ_UID uid)
 {
     if (!m_object->FindByUID(uid.id, m_database) && !m_database->IsOwnedType(uid.type)) {
-        if (DBG::LoggingStarted())
-            DBG::LogMessage("DVQ Loader: Modifying nonexisting object (%s UID %llu)", m_object->GetFacts().id->key,
-                            static_cast<unsigned long long>(uid.id));
+        LogMissing("Modifying", *m_object, uid);
         return OnAddObject(uid);
     }
     // An owned type is made only by its owner: a missing object of it leaves none current.
     LockUID(m_object->GetHandle());
-    if (DBG::LoggingStarted())
-        DBG::LogMessage("DVQ Loader: Modifying existing object (%s)", m_object->GetLogString().c_str());
+    Log("Modifying existing object", *m_object);
     return Accepted;
 }
 
 int ExchangeLoader::OnEndObjectUpdate()
 {
-    if (DBG::LoggingStarted())
-        DBG::LogMessage("DVQ Loader: End object update");
+    DBG::LogMessage("DVQ Loader: End object update");
     m_object->Invalidate();
     return Accepted;
 }
@@ -222,8 +224,7 @@ int ExchangeLoader::OnSetAttributeUID(std::int16_t code, DVQ_UID value)
 
 int ExchangeLoader::OnDeleteAttribute(std::int16_t code)
 {
-    if (DBG::LoggingStarted())
-        DBG::LogMessage("  OnDeleteAttribute(%d)", code);
+    DBG::LogMessage("  OnDeleteAttribute(%d)", code);
     return Accepted;
 }
 
@@ -276,8 +277,7 @@ int ExchangeLoader::OnAddStrongParentRelation(DVQ_UID parent)
 
 int ExchangeLoader::OnDeleteRelation(DVQ_UID object)
 {
-    if (DBG::LoggingStarted())
-        DBG::LogMessage("  OnDeleteRelation (UID %llu)", static_cast<unsigned long long>(object.id));
+    DBG::LogMessage("  OnDeleteRelation (UID %llu)", static_cast<unsigned long long>(object.id));
     return Accepted;
 }
 
@@ -288,8 +288,7 @@ int ExchangeLoader::OnAddGeometry(DVQ_Geometry* geometry)
     iGeomLayer* const layer = m_database->GetGeomLayer(m_database->GetPhysicalLayerNumber(geometry->GetLayer()));
     DVQ_InputGeomIter shape(geometry);
     m_object->GetHandle()->SetShape(&shape, layer, nullptr);
-    if (DBG::LoggingStarted())
-        DBG::LogMessage("  OnAddGeometry...");
+    DBG::LogMessage("  OnAddGeometry...");
     return Accepted;
 }
 

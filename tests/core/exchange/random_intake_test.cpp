@@ -67,10 +67,7 @@ private:
                 return **std::ranges::find(sdb::AllTypes, (*codes)[Below(codes->size())], &sdb::TypeFacts::code);
         return *sdb::AllTypes[Below(sdb::AllTypes.size())];
     }
-    DVQ_UID UidOf(const sdb::TypeFacts& type)
-    {
-        return {Below(&type == &SDB_BeoPin::Facts ? 60 : 4) - 1, type.code};
-    }
+    DVQ_UID UidOf(const sdb::TypeFacts& type) { return {Below(&type == &SDB_BeoPin::Facts ? 60 : 4) - 1, type.code}; }
     DVQ_UID Any() { return UidOf(AnyType()); }
     DVQ_UID Next() { return UidOf(*(m_type = &AnyType())); }
 

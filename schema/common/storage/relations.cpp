@@ -92,12 +92,11 @@ public:
         AnyHandle link(m_table.type, nullptr);
         if (!linkItem.empty())
             link.SetHandle(m_finder.FindOrMake({m_table.type, linkItem, linkItem}));
-        const bool hasItem = link.IsValid() && m_finder.Item(m_table.type, linkItem);
+        iStorageItem* const own = link.IsValid() ? m_finder.Item(m_table.type, linkItem) : nullptr;
 
         if (!TakeUnlisted(other, link, item.HasAttribute("link")))
             Join(other, link);
-        if (!hasItem && link.IsValid()) // else its own item knows better
-            ReadValues(link, item);
+        ReadValues(link, item, own);
         other.SetModified(wasModified, &m_links.far);
     }
 
@@ -138,13 +137,15 @@ private:
             other.GetHandle()->Include(&m_links.far, link.GetHandle());
     }
 
-    void ReadValues(Handle& link, const iStorageItem& item)
+    // What the link's own item says, that knows better.
+    void ReadValues(Handle& link, const iStorageItem& item, iStorageItem* own)
     {
         for (const PropertyFacts* property : m_table.linkValues)
-            if (item.HasAttribute(property->name) && !link.IsLocked(property->id))
+            if (item.HasAttribute(property->name) && !link.IsLocked(property->id) &&
+                !(own && own->GetChild(property->name)))
                 if (const auto value = ReadValue(item, property->name, *property))
                     link.SetValue(*property, *value);
-        if (link.IsValid())
+        if (link.IsValid() && !own)
             m_finder.SetModified(*link.GetHandle(), item.GetLevel() == 0);
     }
 

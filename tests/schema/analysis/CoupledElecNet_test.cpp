@@ -63,10 +63,12 @@ TEST_F(CoupledNets, CountTheChangeOfALinkWithoutANameAsTheirOwn)
     }
 }
 
-TEST_F(CoupledNets, LeaveTheValuesOfANamedLinkToItsOwnItem)
+TEST_F(CoupledNets, LeaveToTheItemOfANamedLinkTheValuesThatItHas)
 {
     LinkTo("C").SetLm(3);
-    EXPECT_EQ(Lines{"CoupledElecNet/L/Lm=3"}, SaveModified());
+    LinkTo("B").SetName("M");
+    EXPECT_EQ((Lines{"CoupledElecNet/L/Lm=3", "CoupledElecNet/M/Name=M"}), SaveModified("^CoupledElecNet"));
     Reload();
     EXPECT_EQ(3, LinkTo("C").GetLm());
+    EXPECT_EQ(7, LinkTo("B").GetCoupledLength());
 }

@@ -170,6 +170,7 @@ void ItemRegistry::OnDeleted(iDBObject& object)
     const SYS_String read = LastItemRead(object), last = LastItem(object);
     const bool isByHost = Is(DBUID_Modified, object); // else a client has sent the deletion
     std::set<std::string>& left = isByHost ? gone.dropped : gone.recalled;
+    gone.outdated.insert(last);
     const bool wasSent = Is(DBUID_Locked, object, DBUID_UID.id);
     if (isByHost && wasSent && table.comesBack && !ItemOf(table, object).empty())
         gone.deleted.insert(LastingItem(table, object));
@@ -191,8 +192,11 @@ void ItemRegistry::NameItems(iStorageItem& root, bool modifiedOnly)
         for (const TypeFacts* type : OwnersFirst())
             if (type->section && type->saves == TypeFacts::Saves::All)
                 isNewEdition |= NameItems(*type, root.GetChild(type->id->key), modifiedOnly, isLastEdition);
-        if (isNewEdition)
-            root.SetIntAttribute("edition", ++m_edition);
+        if (!isNewEdition)
+            return;
+        root.SetIntAttribute("edition", ++m_edition);
+        for (auto& [type, gone] : m_gone)
+            gone.outdated.clear();
     });
 }
 
@@ -203,9 +207,11 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
     TakenNames taken(gone.deleted);
     std::vector<iDBObject*> others;
     ForObjects(m_database.GetObject(), *type.id, [&](iDBObject& object) {
-        const SYS_String last = LastItem(object), item = isLastEdition ? last : LastItemRead(object);
-        if (IsLeftOut(table, object, ChildOf(section, last))) {
-            gone.dropped.insert(last);
+        const SYS_String read = LastItemRead(object), last = LastItem(object);
+        const SYS_String& item = isLastEdition && !gone.outdated.contains(last) ? last : read;
+        if (IsLeftOut(table, object, ChildOf(section, item))) {
+            gone.dropped.insert({read, last});
+            gone.outdated.insert(last);
             SetItemRead(object, "");
         } else if (!item.empty() && (modifiedOnly || ChildOf(section, item)) && taken.Keep(item)) {
             SetItemSaved(object, item);

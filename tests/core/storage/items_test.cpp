@@ -139,6 +139,24 @@ TEST_F(Items, OfFormerObjectsLeaveAFullSave)
     EXPECT_EQ(Lines{"BeoPart/Second deleted=1"}, Read(*tree.GetRoot(), std::regex("^BeoPart")));
 }
 
+TEST_F(Items, OfFormerObjectsLeaveTheLastFullSaveAlsoWhenChangesWentElsewhereFirst)
+{
+    const auto replace = [&](int height) {
+        if (DVQ_BeoPart former; former.GetFirst(design.get()))
+            former.Delete();
+        Make<DVQ_BeoPart>("P").SetHeight(height);
+    };
+    for (const int height : {1, 2}) {
+        replace(height);
+        SaveAll();
+    }
+    Get<DVQ_BeoPart>("P").Delete();
+    Make<DVQ_BeoPart>("P");
+    const qor_ns::SCL::cStorageTree changes;
+    design->Save(changes.GetRoot(), true);
+    EXPECT_EQ(Lines{"BeoPart/P/Name=P"}, SaveModified());
+}
+
 TEST_F(Items, AreKeptForTheObjectThatHasTakenOverTheName)
 {
     Load({{"BeoPart/P/Height=1", "BeoPart/Q/Height=2"}});

@@ -133,7 +133,7 @@ iDBObject* ItemFinder::Resolve(const Reference& reference, bool make)
 {
     const TypeFacts& type = reference.type;
     const StorageTable& table = StorageTable::Of(type);
-    if (!m_database || !table.isFoundByName)
+    if (!m_database || !table.isFoundByName || reference.item.empty())
         return nullptr;
     if (iDBObject* known = Known(type, reference.item))
         return known;

@@ -27,7 +27,7 @@ template <class Visit> void ForListed(iStorageItem& list, const TypeFacts& type,
     iStorageItem* child;
     SYS_String name;
     for (SCL::tHandle<void> cursor; list.GetNextChild(cursor, &child, &name);)
-        if (!name.empty() && child->GetLevel() <= farthest)
+        if (child->GetLevel() <= farthest)
             if (iDBObject* object = finder.FindOrMake({type, name, name}))
                 visit(*object, *child);
 }
@@ -76,17 +76,17 @@ public:
 
     void Read(iDBObject& other, const iStorageItem& item)
     {
-        const SYS_String linkItem = item.GetStringAttribute("link");
-        iDBObject* link = linkItem.empty() ? nullptr : m_finder.FindOrMake({m_table.type, linkItem, linkItem});
-        iStorageItem* const own = link ? m_finder.Item(m_table.type, linkItem) : nullptr;
-        if (iDBObject* present = TakeUnlisted(other, link, item.HasAttribute("link")))
+        const SYS_String name = item.GetStringAttribute("link");
+        iDBObject* link = m_finder.FindOrMake({m_table.type, name, name});
+        if (iDBObject* present = TakeUnlisted(other, link)) {
             link = present;
-        else if (!link)
+        } else if (link) {
+            m_object.Include(&m_links.near, link);
+            other.Include(&m_links.far, link);
+        } else {
             link = Link(m_links, m_object, other);
-        else
-            m_object.Include(&m_links.near, link), other.Include(&m_links.far, link);
-        if (link)
-            ReadValues(*link, item, own);
+        }
+        ReadValues(*link, item, m_finder.Item(m_table.type, name));
     }
 
     void DeleteUnlisted()
@@ -98,14 +98,11 @@ public:
     }
 
 private:
-    // Finds the link if there is one to find, else any; where the item tells of the link's name, any without one.
-    iDBObject* TakeUnlisted(iDBObject& other, const iDBObject* link, bool isNameTold)
+    // Null stands for any link.
+    iDBObject* TakeUnlisted(iDBObject& other, const iDBObject* link)
     {
         const auto [first, end] = m_unlisted.equal_range(&other);
-        const auto found = std::find_if(first, end, [&](const auto& candidate) {
-            return link ? candidate.second == link
-                        : !(isNameTold && m_table.isFoundByName && HasName(*candidate.second));
-        });
+        const auto found = std::find_if(first, end, [&](const auto& each) { return !link || each.second == link; });
         return found == end ? nullptr : m_unlisted.extract(found).mapped();
     }
 
@@ -118,8 +115,6 @@ private:
                 !(own && own->GetChild(property->name)))
                 if (const auto value = ReadValue(item, property->name, *property))
                     handle.SetValue(*property, *value);
-        if (!own)
-            handle.SetModified(item.GetLevel() == 0);
     }
 
     const StorageTable& m_table; // of the link objects

@@ -138,6 +138,12 @@ TEST_F(StoredParents, InASharedRelationFollowTheFirstWithTheirPositions)
     EXPECT_EQ(expected, SaveAll("^BeoPin/1/PinPair"));
 }
 
+TEST_F(StoredParents, StayWhenAFurtherOneRefusesThePosition)
+{
+    Load({{"BeoPin/1/PinPair=A end=1 whole=1", "BeoPin/1/PinPair/B end=65000"}});
+    EXPECT_EQ(Lines{"BeoPin/1/PinPair=A end=1 whole=1"}, SaveAll("^BeoPin/1/PinPair"));
+}
+
 TEST_F(StoredParents, TellTheRealPositionOfAnElectricalNet)
 {
     auto net = Make<DVQ_ElecNet>("E");

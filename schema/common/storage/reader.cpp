@@ -29,21 +29,19 @@ struct Origin {
 
 // A name may be borne by an object whose item comes later, and the setter puts the name of a parent in front that the
 // object is about to leave. All such objects give up their names before the first takes its new one: two may swap.
-void RenameLater(AnyHandle object, const PropertyFacts& property, const SYS_String& name, ItemFinder& finder)
+void RenameLater(const AnyHandle& object, const PropertyFacts& property, const SYS_String& name, ItemFinder& finder)
 {
-    finder.Postpone([=, &property, &finder]() mutable {
+    finder.Postpone([=, &property, &finder] {
         if (!object.IsValid())
             return;
         const SYS_String former = StoredName(*object.GetHandle());
         object.GetHandle()->SetProp(property.id, "");
-        finder.Postpone([=, &property]() mutable {
-            const auto isFree = [&](const SYS_String& sought) {
-                return !object.GetHandle()->GetDatabase()->GetByName(object.GetFacts().id, sought.c_str());
-            };
-            if (!(isFree(name) && object.Assign(property, name)) && isFree(former))
-                object.GetHandle()->SetProp(property.id, former);
-            else if (isFree(name)) // the setter has put the new name of a parent in front
-                object.GetHandle()->SetProp(property.id, name);
+        finder.Postpone([=, &property] {
+            for (const SYS_String& sought : {name, former})
+                if (!object.GetHandle()->GetDatabase()->GetByName(object.GetFacts().id, sought.c_str())) {
+                    object.GetHandle()->SetProp(property.id, sought);
+                    return;
+                }
         });
     });
 }

@@ -182,11 +182,12 @@ TEST_F(StorageLoader, RenamesPinsThatAreThereInWhateverOrder)
         Lines newer;
         Lines names;
     } cases[] = {
-        {{"BeoPin/U1.1/Name=U1.2", "BeoPin/U1.2/Name=U1.1"}, {"U1.2", "U1.1"}},
-        {{"BeoPin/U1.1/Name=U2.1", "BeoPin/U1.1/BeoComponent=U2"}, {"U2.1", "U1.2"}},
-        {{"BeoPin/U1.1/Name=U1.2"}, {"U1.1", "U1.2"}},
+        {{"BeoPin/U1.1/Name=U1.2", "BeoPin/U1.2/Name=U1.1"}, {"U1.2", "U1.1", "U1.3"}},
+        {{"BeoPin/U1.1/Name=U2.1", "BeoPin/U1.1/BeoComponent=U2"}, {"U2.1", "U1.2", "U1.3"}},
+        {{"BeoPin/U1.1/Name=U1.2"}, {"U1.1", "U1.2", "U1.3"}},
+        {{"BeoPin/U1.1/Name=U1.2", "BeoPin/U1.2/Name=U1.3"}, {"U1.2", "", "U1.3"}},
     };
-    const Lines older = {"BeoPin/U1.1/BeoComponent=U1", "BeoPin/U1.2/BeoComponent=U1"};
+    const Lines older = {"BeoPin/U1.1/BeoComponent=U1", "BeoPin/U1.2/BeoComponent=U1", "BeoPin/U1.3/BeoComponent=U1"};
     for (const auto& [newer, names] : cases) {
         Forget();
         Load({older});

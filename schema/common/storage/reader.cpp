@@ -83,7 +83,7 @@ public:
             if (!entry || (entry->property && !entry->property->isStored))
                 continue;
             saysSomething |= child->GetLevel() == 0;
-            hasName |= entry->property && entry->property == m_table.name;
+            hasName |= entry->property == m_table.name;
             if (entry->parent)
                 relations.emplace_back(entry, child);
             else
@@ -137,7 +137,7 @@ private:
         SYS_String name;
         if (!property.hasItem)
             name = NameIn(m_table, m_item);
-        else if (!(child && child->GetStringAttribute(&name, "value")) && IsItemOfObject())
+        else if (!(child && child->GetStringAttribute(&name, "value")))
             name = std::string(ItemPath(m_table, m_item.ViewName()).name);
         // Setting it again could put the name of a new parent in front of it.
         if (name != m_table.NameOf(*m_object.GetHandle())) {

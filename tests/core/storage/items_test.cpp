@@ -159,13 +159,15 @@ TEST_F(Items, OfFormerObjectsLeaveTheLastFullSaveAlsoWhenChangesWentElsewhereFir
 
 TEST_F(Items, AreKeptForTheObjectThatHasTakenOverTheName)
 {
-    Load({{"BeoPart/P/Height=1", "BeoPart/Q/Height=2"}});
+    Load({{"BeoPart/Q/Height=2", "BeoPart/P/Height=1"}});
     auto successor = Get<DVQ_BeoPart>("P");
     Get<DVQ_BeoPart>("Q").SetName("");
     successor.SetName("Q");
     const qor_ns::SCL::cStorageTree whole;
-    design->Save(whole.GetRoot(), false);
-    EXPECT_EQ(Lines{"BeoPart/Q/Height=1"}, Read(*whole.GetRoot(), std::regex("^BeoPart/.*/Height")));
+    for (int save = 0; save < 2; ++save) {
+        design->Save(whole.GetRoot(), false);
+        EXPECT_EQ(Lines{"BeoPart/Q/Height=1"}, Read(*whole.GetRoot(), std::regex("^BeoPart/.*/Height")));
+    }
 }
 
 TEST_F(Items, GiveUpTheUIDThatAClientHasGivenToAnotherObject)

@@ -260,8 +260,6 @@ private:
 void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database,
                 ItemFinder& finder)
 {
-    if (table.entries.empty())
-        return;
     object.SetModified(Reader(table, object, item, database, finder).Read());
     object.SetInherited(item.IsInherited());
 }

@@ -241,6 +241,8 @@ TEST_F(StorageLoader, LeavesToAnItemWhatTheSettersOfOthersChange)
     Load({group});
     Load({group, {"GoHazardRule/A/Status=1"}});
     EXPECT_EQ(2, Get<DVQ_GoHazardRule>("G").GetStatus());
+    Load({{"GoHazardRule/G/Name=G", "GoHazardRule/A/Status=1", "GoHazardRule/B/Status=1"}});
+    EXPECT_EQ(1, Get<DVQ_GoHazardRule>("G").GetStatus());
 
     const Lines stackup = {"Stackup/S/Name=S", "BeoLayer/S.Top/Stackup=S"};
     Load({stackup});

@@ -14,19 +14,6 @@ bool IsDeleted(const iStorageItem& item)
     return item.GetIntAttribute("deleted") && item.GetLevel() >= item.GetLevel("deleted");
 }
 
-ItemFinder::~ItemFinder()
-{
-    for (const auto& [handle, isModified] : m_modified)
-        if (iDBObject* object = handle.GetHandle())
-            object->SetFlag(&DBUID_Modified, WholeObject, isModified);
-}
-
-void ItemFinder::SetModified(iDBObject& object, bool isModified)
-{
-    object.SetFlag(&DBUID_Modified, WholeObject, isModified);
-    m_modified.emplace_back(cHandle(), isModified).first.SetHandle(&object);
-}
-
 void ItemFinder::CatchUp()
 {
     while (!m_postponed.empty()) {
@@ -146,7 +133,7 @@ iDBObject* ItemFinder::Resolve(const Reference& reference, bool make)
 {
     const TypeFacts& type = reference.type;
     const StorageTable& table = StorageTable::Of(type);
-    if (!m_database || !table.isFoundByName)
+    if (!m_database || !table.isFoundByName || reference.item.empty())
         return nullptr;
     if (iDBObject* known = Known(type, reference.item))
         return known;
@@ -159,10 +146,7 @@ iDBObject* ItemFinder::Resolve(const Reference& reference, bool make)
 
     AnyHandle made(type, m_database->Create(type.id));
     made.Assign(*table.name, item ? NameIn(table, *item) : reference.name);
-    if (made.IsValid()) {
-        SetModified(*made.GetHandle(), false);
-        Assign(type, *made.GetHandle(), reference.item);
-    }
+    Assign(type, *made.GetHandle(), reference.item);
     return made.GetHandle();
 }
 

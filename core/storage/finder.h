@@ -27,7 +27,6 @@ public:
     // Without a root, only the objects are known that have been loaded before.
     ItemFinder(qor_ns::SDBAIF::iDatabase* database, iStorageItem* root) : m_database(database), m_root(root) {}
     ItemFinder(const ItemFinder&) = delete;
-    ~ItemFinder();
 
     // The object that was last read from the item or saved to it, or else the one that MatchItems gives it.
     iDBObject* Find(const TypeFacts& type, iStorageItem& item);
@@ -53,10 +52,6 @@ public:
     void Postpone(std::function<void()> work) { m_postponed.push_back(std::move(work)); }
     void CatchUp();
 
-    // Loading one object changes others: a pin its net's counts, a link both its ends. So the flag of the whole object
-    // is set once more when the load ends.
-    void SetModified(iDBObject& object, bool isModified);
-
 private:
     struct Section {
         iStorageItem* item = nullptr;
@@ -73,7 +68,6 @@ private:
     qor_ns::SDBAIF::iDatabase* const m_database;
     iStorageItem* const m_root;
     std::unordered_map<const TypeFacts*, Section> m_sections;
-    std::deque<std::pair<cHandle, bool>> m_modified;
     std::deque<std::function<void()>> m_postponed;
 };
 

@@ -50,7 +50,7 @@ public:
     {
         std::map<Path, std::vector<iDBObject*>> objectsOfPath;
         for (iDBObject* object : m_objects)
-            if (m_finder.IsFree(*object))
+            if (m_finder.IsFree(*object) && !HasLostOwner(m_table, *object))
                 objectsOfPath[PathOf(*object)].push_back(object);
         for (auto& [path, namesakes] : objectsOfPath) {
             std::vector<iStorageItem*> items;

@@ -172,6 +172,7 @@ void ItemRegistry::OnDeleted(iDBObject& object)
     const SYS_String read = LastItemRead(object), last = LastItem(object);
     const bool isByHost = Is(DBUID_Modified, object); // else a client has sent the deletion
     std::set<std::string>& left = isByHost ? gone.dropped : gone.recalled;
+    gone.outdated.insert(last);
     const bool wasSent = Is(DBUID_Locked, object, DBUID_UID.id);
     if (isByHost && wasSent && table.comesBack && !ItemOf(table, object).empty())
         gone.deleted.insert(LastingItem(table, object));
@@ -201,8 +202,11 @@ void ItemRegistry::NameItems(iStorageItem& root, bool modifiedOnly)
         for (const TypeFacts* type : OwnersFirst())
             if (type->section && type->saves == TypeFacts::Saves::All)
                 isNewEdition |= NameItems(*type, root.GetChild(type->id->key), modifiedOnly, isLastEdition);
-        if (isNewEdition)
-            root.SetIntAttribute("edition", ++m_edition);
+        if (!isNewEdition)
+            return;
+        root.SetIntAttribute("edition", ++m_edition);
+        for (auto& [type, gone] : m_gone)
+            gone.outdated.clear();
     });
 }
 
@@ -211,18 +215,25 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
     const StorageTable& table = StorageTable::Of(type);
     Gone& gone = m_gone[type.id->key];
     TakenNames taken(gone.deleted);
-    std::vector<iDBObject*> others;
-    ForObjects(m_database.GetObject(), *type.id, [&](iDBObject& object) {
-        const SYS_String last = LastItem(object), item = isLastEdition ? last : LastItemRead(object);
-        if (IsLeftOut(table, object, ChildOf(section, last))) {
-            gone.dropped.insert(last);
+    std::vector<iDBObject*> nameless, others;
+    const auto keep = [&](iDBObject& object) {
+        const SYS_String read = LastItemRead(object), last = LastItem(object);
+        const SYS_String& item = isLastEdition && !gone.outdated.contains(last) ? last : read;
+        if (IsLeftOut(table, object, ChildOf(section, item))) {
+            gone.dropped.insert({read, last});
+            gone.outdated.insert(last);
             SetItemRead(object, "");
         } else if (!item.empty() && (modifiedOnly || ChildOf(section, item)) && taken.Keep(item)) {
             SetItemSaved(object, item);
         } else {
             others.push_back(&object);
         }
-    });
+    };
+    // Somebody else may have taken over the item of an object that has lost its name.
+    ForObjects(m_database.GetObject(), *type.id,
+               [&](iDBObject& object) { table.NameOf(object).empty() ? nameless.push_back(&object) : keep(object); });
+    for (iDBObject* object : nameless)
+        keep(*object);
 
     // Any tree that was saved to may still hold such an item, also when another object has got the name since.
     for (const std::string& name : gone.dropped)

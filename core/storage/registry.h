@@ -40,6 +40,7 @@ private:
     struct Gone {
         std::set<std::string> deleted;  // every save says so
         std::set<std::string> dropped;  // no inherited document was known to hold them
+        std::set<std::string> outdated; // since the last edition, which still holds them
         std::set<std::string> recalled; // by clients, who may send them again
     };
 

@@ -4,6 +4,7 @@
 #include "core/storage/finder.h"
 #include "core/storage/item_name.h"
 #include "platform/core/log.h"
+#include "platform/database/author.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/reader.h"
 #include "schema/common/storage/table.h"
@@ -64,6 +65,7 @@ void StorageLoader::Load(iStorageItem* section)
 {
     if (!section || !RootOf(m_database) || !m_table.isFoundByName || m_table.type.saves == TypeFacts::Saves::Nothing)
         return;
+    const SDBAIF::Authorship document(SDBAIF::Author::Document);
     const auto finder = m_database->m_items.Finder(section->GetParent());
     const std::unique_ptr<Handle> object(m_table.type.makeHandle());
     iStorageItem* item;
@@ -82,7 +84,7 @@ void StorageLoader::Load(iStorageItem* section)
             object->Delete();
         }
     }
-    finder->CatchUp();
+    m_database->GetObject()->AsOne([&] { finder->CatchUp(); });
 }
 
 void StorageLoader::LoadObject(iStorageItem& item, Handle& object)
@@ -105,8 +107,11 @@ void StorageLoader::LoadObject(iStorageItem& item, Handle& object)
 
 void StorageLoader::LoadProperties(Handle& object, iStorageItem* item)
 {
-    if (item && m_database && object.IsValid())
-        ReadObject(m_table, object, *item, *m_database, *m_database->m_items.Finder(RootAbove(*item)));
+    if (!item || !m_database || !object.IsValid())
+        return;
+    const SDBAIF::Authorship document(SDBAIF::Author::Document);
+    m_database->GetObject()->AsOne(
+        [&] { ReadObject(m_table, object, *item, *m_database, *m_database->m_items.Finder(RootAbove(*item))); });
 }
 
 bool StorageLoader::FindObject(iStorageItem* item, Handle& object)

@@ -29,24 +29,19 @@ struct Origin {
 
 // A name may be borne by an object whose item comes later, and the setter puts the name of a parent in front that the
 // object is about to leave. All such objects give up their names before the first takes its new one: two may swap.
-void RenameLater(AnyHandle object, const PropertyFacts& property, const SYS_String& name, ItemFinder& finder)
+void RenameLater(const AnyHandle& object, const PropertyFacts& property, const SYS_String& name, ItemFinder& finder)
 {
-    finder.Postpone([=, &property, &finder]() mutable {
+    finder.Postpone([=, &property, &finder] {
         if (!object.IsValid())
             return;
         const SYS_String former = StoredName(*object.GetHandle());
-        const int isModified = object.IsModified(property.id);
         object.GetHandle()->SetProp(property.id, "");
-        finder.Postpone([=, &property]() mutable {
-            const auto isFree = [&](const SYS_String& sought) {
-                return object.IsValid() &&
-                       !object.GetHandle()->GetDatabase()->GetByName(object.GetFacts().id, sought.c_str());
-            };
-            if (!(isFree(name) && object.Assign(property, name)) && isFree(former))
-                object.GetHandle()->SetProp(property.id, former);
-            else if (isFree(name)) // the setter has put the new name of a parent in front
-                object.GetHandle()->SetProp(property.id, name);
-            object.SetModified(isModified, property.id);
+        finder.Postpone([=, &property] {
+            for (const SYS_String& sought : {name, former})
+                if (!object.GetHandle()->GetDatabase()->GetByName(object.GetFacts().id, sought.c_str())) {
+                    object.GetHandle()->SetProp(property.id, sought);
+                    return;
+                }
         });
     });
 }
@@ -88,7 +83,7 @@ public:
             if (!entry || (entry->property && !entry->property->isStored))
                 continue;
             saysSomething |= child->GetLevel() == 0;
-            hasName |= entry->property && entry->property == m_table.name;
+            hasName |= entry->property == m_table.name;
             if (entry->parent)
                 relations.emplace_back(entry, child);
             else
@@ -101,22 +96,19 @@ public:
         for (const auto& [relation, item] : relations)
             ReadRelation(*relation, *item);
         if (IsItemOfObject())
-            EnterOwnerTold(m_table, m_object, m_item, m_finder);
+            EnterOwnerTold(m_table, *m_object.GetHandle(), m_item, m_finder);
         return saysSomething;
     }
 
 private:
-    bool IsItemOfObject() const
-    {
-        return m_object.IsValid() && LastItemRead(*m_object.GetHandle()) == m_item.ViewName();
-    }
+    bool IsItemOfObject() const { return LastItemRead(*m_object.GetHandle()) == m_item.ViewName(); }
 
     void ReadOwn(const Entry& entry, iStorageItem& child)
     {
         if (entry.form == Entry::Form::Shape)
             return ReadShape(entry, child);
         if (entry.form == Entry::Form::UID) {
-            if (const auto uid = ReadUID(child); uid && m_object.IsValid())
+            if (const auto uid = ReadUID(child))
                 GiveUID(*m_object.GetHandle(), *uid);
             return;
         }
@@ -145,12 +137,12 @@ private:
         SYS_String name;
         if (!property.hasItem)
             name = NameIn(m_table, m_item);
-        else if (!(child && child->GetStringAttribute(&name, "value")) && IsItemOfObject())
+        else if (!(child && child->GetStringAttribute(&name, "value")))
             name = std::string(ItemPath(m_table, m_item.ViewName()).name);
         // Setting it again could put the name of a new parent in front of it.
-        if (m_object.IsValid() && name != m_table.NameOf(*m_object.GetHandle())) {
+        if (name != m_table.NameOf(*m_object.GetHandle())) {
             Store(property, name);
-            if (m_object.IsValid() && !name.empty() && name != StoredName(*m_object.GetHandle()))
+            if (!name.empty() && name != StoredName(*m_object.GetHandle()))
                 RenameLater({m_table.type, m_object.GetHandle()}, property, name, m_finder);
         }
         SetFlags(entry, origin);
@@ -188,8 +180,8 @@ private:
     void ReadRelation(const Entry& entry, iStorageItem& child)
     {
         if (entry.form == Entry::Form::Links)
-            ReadLinks(entry, m_object, child, m_finder);
-        else if (!ReadParents(entry, m_object, child, m_finder))
+            ReadLinks(entry, *m_object.GetHandle(), child, m_finder);
+        else if (!ReadParents(entry, *m_object.GetHandle(), child, m_finder))
             return m_object.SetInherited(child.GetLevel() != 0, entry.id);
         SetFlags(entry, Origin(child));
     }
@@ -198,8 +190,7 @@ private:
     // or that of another identity.
     bool SparesIdentity() const
     {
-        iDBObject* const identity =
-            m_object.IsValid() ? m_object.GetHandle()->GetParent(&SchemaIds::DBUID_ViolationID_GoHazardData) : nullptr;
+        iDBObject* const identity = m_object.GetHandle()->GetParent(&SchemaIds::DBUID_ViolationID_GoHazardData);
         if (!identity)
             return false;
         const StorageTable& identities = StorageTable::Of(*identity);
@@ -212,7 +203,7 @@ private:
     // A rule's setter also sets the status of its group, which has one of its own in the tree.
     bool SparesGroup(const PropertyFacts& property) const
     {
-        iDBObject* const group = property.id == &SchemaIds::DBUID_GoHazardRule_Status && m_object.IsValid()
+        iDBObject* const group = property.id == &SchemaIds::DBUID_GoHazardRule_Status
                                      ? m_object.GetHandle()->GetParent(&SchemaIds::DBUID_GoHazardRule_ChildRule)
                                      : nullptr;
         iStorageItem* const item = group ? m_finder.Item(m_table.type, ItemOf(m_table, *group)) : nullptr;
@@ -258,7 +249,7 @@ private:
     }
 
     const StorageTable& m_table;
-    Handle& m_object; // a listener may delete it at any time
+    Handle& m_object;
     iStorageItem& m_item;
     SDB_Database& m_database;
     ItemFinder& m_finder;
@@ -269,12 +260,8 @@ private:
 void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database,
                 ItemFinder& finder)
 {
-    if (table.entries.empty())
-        return;
-    const bool isModified = Reader(table, object, item, database, finder).Read();
+    object.SetModified(Reader(table, object, item, database, finder).Read());
     object.SetInherited(item.IsInherited());
-    if (object.IsValid())
-        finder.SetModified(*object.GetHandle(), isModified);
 }
 
 } // namespace sdb

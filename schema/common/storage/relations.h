@@ -3,19 +3,19 @@
 #include "core/storage/finder.h"
 #include "schema/common/storage/table.h"
 
-// Reads the parents and links of an object.
+// Reads the parents and links of an object. No listener must come in between.
 namespace sdb {
 
 // The first parent that one child item names. Nothing for an empty name, or a type that isn't found by name.
 std::optional<ItemFinder::Reference> ParentIn(const StorageTable::Entry& entry, const iStorageItem& item);
 
 // Puts the object under the parents that one child item names. False when it names a type that there isn't.
-bool ReadParents(const StorageTable::Entry& entry, Handle& object, iStorageItem& item, ItemFinder& finder);
+bool ReadParents(const StorageTable::Entry& entry, iDBObject& object, iStorageItem& item, ItemFinder& finder);
 
 // Puts the object under the owner that only the name of its item tells.
-void EnterOwnerTold(const StorageTable& table, Handle& object, iStorageItem& item, ItemFinder& finder);
+void EnterOwnerTold(const StorageTable& table, iDBObject& object, iStorageItem& item, ItemFinder& finder);
 
 // Links the object to those that one child item lists.
-void ReadLinks(const StorageTable::Entry& entry, Handle& object, iStorageItem& list, ItemFinder& finder);
+void ReadLinks(const StorageTable::Entry& entry, iDBObject& object, iStorageItem& list, ItemFinder& finder);
 
 } // namespace sdb

@@ -42,9 +42,9 @@ protected:
                 const DVQ_UID uid{1 + Below(8), type->code};
                 design->OnModifyObject(uid);
                 design->OnSetAttributeString(53, Names[Below(3)]);
-                for (const auto* owner : {&DVQ_CsoNetClass::Facts, &DVQ_CsoPart::Facts})
-                    if (Below(2))
-                        design->OnAddParentRelation({1 + Below(8), owner->code});
+                const sdb::TypeFacts* const owners[] = {nullptr, &DVQ_CsoNetClass::Facts, &DVQ_CsoPart::Facts};
+                if (const sdb::TypeFacts* owner = owners[Below(3)])
+                    design->OnAddParentRelation({1 + Below(8), owner->code});
                 design->OnEndObjectUpdate();
                 m_sent.insert(design->GetObject()->GetByUID(type->id, uid.id));
             }
@@ -124,11 +124,12 @@ private:
 
 TEST_F(ForeignFiles, TakeNamesAndOwnersOnlyFromTheBearersOfTheirUIDs)
 {
+    const Folder folder;
+    const std::string first = folder / "first.xml";
     for (unsigned seed = 0; seed < 300 && !HasFailure(); ++seed) {
         SCOPED_TRACE(seed);
         m_random.seed(seed);
         SaveEdited();
-        const std::string first = testing::TempDir() + "/foreign.xml";
         ASSERT_TRUE(tree.Save(first));
         SaveEdited();
 

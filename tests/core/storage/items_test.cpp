@@ -139,15 +139,35 @@ TEST_F(Items, OfFormerObjectsLeaveAFullSave)
     EXPECT_EQ(Lines{"BeoPart/Second deleted=1"}, Read(*tree.GetRoot(), std::regex("^BeoPart")));
 }
 
+TEST_F(Items, OfFormerObjectsLeaveTheLastFullSaveAlsoWhenChangesWentElsewhereFirst)
+{
+    const auto replace = [&](int height) {
+        if (DVQ_BeoPart former; former.GetFirst(design.get()))
+            former.Delete();
+        Make<DVQ_BeoPart>("P").SetHeight(height);
+    };
+    for (const int height : {1, 2}) {
+        replace(height);
+        SaveAll();
+    }
+    Get<DVQ_BeoPart>("P").Delete();
+    Make<DVQ_BeoPart>("P");
+    const qor_ns::SCL::cStorageTree changes;
+    design->Save(changes.GetRoot(), true);
+    EXPECT_EQ(Lines{"BeoPart/P/Name=P"}, SaveModified());
+}
+
 TEST_F(Items, AreKeptForTheObjectThatHasTakenOverTheName)
 {
-    Load({{"BeoPart/P/Height=1", "BeoPart/Q/Height=2"}});
+    Load({{"BeoPart/Q/Height=2", "BeoPart/P/Height=1"}});
     auto successor = Get<DVQ_BeoPart>("P");
     Get<DVQ_BeoPart>("Q").SetName("");
     successor.SetName("Q");
     const qor_ns::SCL::cStorageTree whole;
-    design->Save(whole.GetRoot(), false);
-    EXPECT_EQ(Lines{"BeoPart/Q/Height=1"}, Read(*whole.GetRoot(), std::regex("^BeoPart/.*/Height")));
+    for (int save = 0; save < 2; ++save) {
+        design->Save(whole.GetRoot(), false);
+        EXPECT_EQ(Lines{"BeoPart/Q/Height=1"}, Read(*whole.GetRoot(), std::regex("^BeoPart/.*/Height")));
+    }
 }
 
 TEST_F(Items, GiveUpTheUIDThatAClientHasGivenToAnotherObject)

@@ -115,13 +115,14 @@ TEST_F(Namesakes, AnItemTakesNoAttributeOfAnotherOwner)
         std::vector<Lines> documents;
         Lines attributes;
     } cases[] = {
-        {{{"GoAttribute/Value deleted=1"}}, {"R1:v1", "R2:v2"}},
-        {{{"GoAttribute/Value/Parent=R2" + parent}, {"GoAttribute/Value deleted=1"}}, {"R1:v1"}},
-        {{{"GoAttribute/Value/Value=loose"}}, {"R1:v1", "R2:v2", ":loose"}},
-        {{{"GoAttribute/Value/Parent=R3" + parent, "GoAttribute/Value/-UID=2"}}, {"R1:v1", "R3:v2"}},
+        {{{"GoAttribute/Value deleted=1"}}, {"R1:v1", "R2:v2", ":v"}},
+        {{{"GoAttribute/Value/Parent=R2" + parent}, {"GoAttribute/Value deleted=1"}}, {"R1:v1", ":v"}},
+        {{{"GoAttribute/Value/Value=loose"}}, {"R1:v1", "R2:v2", ":v", ":loose"}},
+        {{{"GoAttribute/Value/Parent=R3" + parent, "GoAttribute/Value/-UID=2"}}, {"R1:v1", "R3:v2", ":v"}},
     };
     for (const auto& [documents, attributes] : cases) {
         Receive({{1, 1}, {2, 2}}, "v");
+        Give(Make<DVQ_BeoComponent>(""), "Value", "v");
         Load(documents);
         EXPECT_EQ(attributes, Attributes()) << testing::PrintToString(documents);
     }

@@ -63,10 +63,37 @@ TEST_F(CoupledNets, CountTheChangeOfALinkWithoutANameAsTheirOwn)
     }
 }
 
-TEST_F(CoupledNets, LeaveTheValuesOfANamedLinkToItsOwnItem)
+TEST_F(CoupledNets, LeaveToTheItemOfANamedLinkTheValuesThatItHas)
 {
     LinkTo("C").SetLm(3);
-    EXPECT_EQ(Lines{"CoupledElecNet/L/Lm=3"}, SaveModified());
+    LinkTo("B").SetName("M");
+    EXPECT_EQ((Lines{"CoupledElecNet/L/Lm=3", "CoupledElecNet/M/Name=M"}), SaveModified("^CoupledElecNet"));
     Reload();
     EXPECT_EQ(3, LinkTo("C").GetLm());
+    EXPECT_EQ(7, LinkTo("B").GetCoupledLength());
+}
+
+TEST_F(CoupledNets, AreLoadedOverThoseThatAreThere)
+{
+    const std::string listOfB = "ElectricalNet/B/ParentCoupledNet", listOfC = "ElectricalNet/C/ParentCoupledNet";
+    const struct {
+        const char* what;
+        Lines document;
+        Lines links;
+    } cases[] = {
+        {"values that are told and not locked",
+         {listOfB + "/A CoupledLength=8 Lm=3"},
+         {listOfB + "/A CoupledLength=7 Cm=0.5 Lm=3 link=", saved[1]}},
+        {"without its name", {listOfC + " whole=1", listOfC + "/A link="}, saved},
+        {"with another end",
+         {listOfC + " whole=1", listOfC + "/B link=L"},
+         {saved[0], listOfC + "/B CoupledLength=0 Cm=0 Lm=2 link=L"}},
+    };
+    for (const auto& [what, document, links] : cases) {
+        Load({saved, {}});
+        Reload();
+        LinkTo("B").SetLocked(1, &SDB_Database::DBUID_CoupledElecNet_CoupledLength);
+        Load({document});
+        EXPECT_EQ(links, SaveAll("ParentCoupledNet/")) << what;
+    }
 }

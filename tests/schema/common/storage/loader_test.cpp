@@ -72,7 +72,7 @@ TEST_F(StorageLoader, KeepsLockedValuesButNotLockedParentsAndLogsWhatItDoes)
     const std::string log = client::LogOf([&] {
         LoadInherited({"PhysicalNet/N/ElecNet=F", "PhysicalNet/N/Voltage=6", "PhysicalNet/N/Color=3 final",
                        "PhysicalNet/N/AssumedType final", "PhysicalNet/N/-UID=7", "PhysicalNet/Old deleted=1",
-                       "PhysicalNet/Never deleted=1", "Area/A/-Geom", "Area/B/-Geom"});
+                       "PhysicalNet/Never deleted=1", "Area/A/-Geom", "Area/B/-Geom", "RuleParam/P"});
     });
     EXPECT_EQ("Loader: Loading object PhysicalNet N\n"
               "   not updating locked property Voltage\n"
@@ -88,6 +88,9 @@ TEST_F(StorageLoader, KeepsLockedValuesButNotLockedParentsAndLogsWhatItDoes)
               "Loader: Loading object Area\n"
               "   Geometry -> \n"
               "   Name -> B\n"
+              "Loader: End loading object\n"
+              "Loader: Created object RuleParam\n"
+              "Loader: Loading object RuleParam\n"
               "Loader: End loading object\n",
               std::regex_replace(log, std::regex(R"( \[0x\w+\])"), ""));
     EXPECT_EQ("LIM", Flags(Get<DVQ_BeoNet>("N"), &Ids::DBUID_BeoNet_Voltage));
@@ -118,6 +121,8 @@ TEST_F(StorageLoader, SavesOfWhatWasModifiedOnlyThatWithTheUIDAndTheLocks)
 
     Reload();
     EXPECT_EQ("LM", Flags(Get<DVQ_BeoNet>("N"), &Ids::DBUID_BeoNet_Name));
+    Load({{"PhysicalNet/N/Name=M", "PhysicalNet/N/-UID=7"}});
+    EXPECT_EQ(Lines{"N"}, Names<DVQ_BeoNet>());
 }
 
 TEST_F(StorageLoader, ReplacesAndRemovesAnInheritedShape)
@@ -145,7 +150,8 @@ TEST_F(StorageLoader, ReadsIndexedValuesEachForItselfAndSavesThemWithoutTheirLoc
 {
     Load({{"TransmissionLine/T/End/0=1,2", "TransmissionLine/T/End/1=3,4", "TransmissionLine/T/NodeIndex/1=9"}});
     Load({{"TransmissionLine/T/End/0=5,6", "TransmissionLine/T/End/1=x", "TransmissionLine/T/End final"}});
-    Load({{"TransmissionLine/T/End/0=7,8"}});
+    LoadInherited({"TransmissionLine/T/End/0=7,8"});
+    EXPECT_TRUE(Get<DVQ_TransmissionLine>("T").IsModified(&Ids::DBUID_TransmissionLine_End));
     EXPECT_EQ((Lines{"TransmissionLine/T/End/0=5,6", "TransmissionLine/T/End/1=0,0",
                      "TransmissionLine/T/NodeIndex/0=-1", "TransmissionLine/T/NodeIndex/1=9"}),
               SaveAll("/End|NodeIndex"));
@@ -182,11 +188,12 @@ TEST_F(StorageLoader, RenamesPinsThatAreThereInWhateverOrder)
         Lines newer;
         Lines names;
     } cases[] = {
-        {{"BeoPin/U1.1/Name=U1.2", "BeoPin/U1.2/Name=U1.1"}, {"U1.2", "U1.1"}},
-        {{"BeoPin/U1.1/Name=U2.1", "BeoPin/U1.1/BeoComponent=U2"}, {"U2.1", "U1.2"}},
-        {{"BeoPin/U1.1/Name=U1.2"}, {"U1.1", "U1.2"}},
+        {{"BeoPin/U1.1/Name=U1.2", "BeoPin/U1.2/Name=U1.1"}, {"U1.2", "U1.1", "U1.3"}},
+        {{"BeoPin/U1.1/Name=U2.1", "BeoPin/U1.1/BeoComponent=U2"}, {"U2.1", "U1.2", "U1.3"}},
+        {{"BeoPin/U1.1/Name=U1.2"}, {"U1.1", "U1.2", "U1.3"}},
+        {{"BeoPin/U1.1/Name=U1.2", "BeoPin/U1.2/Name=U1.3"}, {"U1.2", "", "U1.3"}},
     };
-    const Lines older = {"BeoPin/U1.1/BeoComponent=U1", "BeoPin/U1.2/BeoComponent=U1"};
+    const Lines older = {"BeoPin/U1.1/BeoComponent=U1", "BeoPin/U1.2/BeoComponent=U1", "BeoPin/U1.3/BeoComponent=U1"};
     for (const auto& [newer, names] : cases) {
         Forget();
         Load({older});
@@ -234,6 +241,8 @@ TEST_F(StorageLoader, LeavesToAnItemWhatTheSettersOfOthersChange)
     Load({group});
     Load({group, {"GoHazardRule/A/Status=1"}});
     EXPECT_EQ(2, Get<DVQ_GoHazardRule>("G").GetStatus());
+    Load({{"GoHazardRule/G/Name=G", "GoHazardRule/A/Status=1", "GoHazardRule/B/Status=1"}});
+    EXPECT_EQ(1, Get<DVQ_GoHazardRule>("G").GetStatus());
 
     const Lines stackup = {"Stackup/S/Name=S", "BeoLayer/S.Top/Stackup=S"};
     Load({stackup});
@@ -252,6 +261,17 @@ TEST_F(StorageLoader, PutsAnAttributeUnderTheEntryOfItsName)
           {"AttributeName/Value/Name=Rating"}});
     EXPECT_EQ((Lines{"Tolerance", "Rating"}), Names<DVQ_GoAttribute>());
     EXPECT_EQ((Lines{"Tolerance", "Rating"}), Names<DVQ_AttributeName>());
+}
+
+TEST_F(StorageLoader, GivesAnObjectThePropertiesInTheItemOfAnotherOne)
+{
+    Load({{"GoAttribute/A\nBeoComponent\nU/Value=5", "BeoComponent/U"}});
+    auto copy = Make<DVQ_GoAttribute>("B");
+    SDB_GoAttribute::Loader loader(design.get());
+    loader.LoadProperties(copy, tree.GetRoot()->GetChild("GoAttribute")->GetChild("A\nBeoComponent\nU"));
+    EXPECT_EQ("5", copy.GetValue());
+    EXPECT_EQ("B", copy.GetName());
+    EXPECT_EQ(1, Get<DVQ_BeoComponent>("U").GetGoAttributeCount());
 }
 
 TEST_F(StorageLoader, OfOneTypeWorksOnItsOwn)

@@ -129,13 +129,23 @@ TEST_F(StoredParents, InASharedRelationFollowTheFirstWithTheirPositions)
     auto pin = Get<DVQ_BeoPin>("1");
     Get<DVQ_PinPair>("A").ExcludeBeoPin(pin);
     Make<DVQ_PinPair>("D").IncludeBeoPin(pin, 3);
-    const Lines expected = {"BeoPin/1/PinPair=B end=0 whole=1", "BeoPin/1/PinPair/C end=1", "BeoPin/1/PinPair/D end=3"};
+    Lines expected = {"BeoPin/1/PinPair=B end=0 whole=1", "BeoPin/1/PinPair/C end=1", "BeoPin/1/PinPair/D end=3"};
     EXPECT_EQ(expected, SaveModified("^BeoPin/1/PinPair"));
 
     Get<DVQ_PinPair>("B").ExcludeBeoPin(pin);
     Get<DVQ_PinPair>("A").IncludeBeoPin(pin, 0);
     design->Load(tree.GetRoot());
     EXPECT_EQ(expected, SaveAll("^BeoPin/1/PinPair"));
+
+    expected.push_back("BeoPin/1/PinPair/E end=1");
+    Load({{"BeoPin/1/PinPair=E end=1"}});
+    EXPECT_EQ(expected, SaveAll("^BeoPin/1/PinPair"));
+}
+
+TEST_F(StoredParents, StayWhenAFurtherOneRefusesThePosition)
+{
+    Load({{"BeoPin/1/PinPair=A end=1 whole=1", "BeoPin/1/PinPair/B end=65000"}});
+    EXPECT_EQ(Lines{"BeoPin/1/PinPair=A end=1 whole=1"}, SaveAll("^BeoPin/1/PinPair"));
 }
 
 TEST_F(StoredParents, TellTheRealPositionOfAnElectricalNet)
@@ -159,6 +169,7 @@ TEST_F(StoredLinks, AreExactlyThoseOfAWholeListAndOtherwiseOnlyAdded)
         {{{list + " whole=1", list + "/C", list + "/D"}, {list + " whole=1", list + "/D"}}, "D"},
         {{{list + " whole=1", list + "/C"}, {list + "/D"}}, "CD"},
         {{{list + "/C"}, {list + " whole=1"}}, ""},
+        {{{list + "/"}}, "AB"},
     };
     for (const auto& [documents, pairs] : cases) {
         Forget();
@@ -182,4 +193,13 @@ TEST_F(StoredLinks, NameTheItemsOfTheirOtherEndsAlsoWhereTheyAreInherited)
     EXPECT_EQ((Lines{"PhysicalNet/N/BeoDiffPair whole=1", "PhysicalNet/N/BeoDiffPair/Kept",
                      "PhysicalNet/N/BeoDiffPair/Kept\n5"}),
               SaveModified("/BeoDiffPair"));
+}
+
+TEST_F(StoredLinks, ThatHaveNoOtherEndStay)
+{
+    auto net = Make<DVQ_BeoNet>("N");
+    const sdb::ChildFacts& relation = *DVQ_BeoDiffPair::Facts.Child("BeoNet");
+    net.GetHandle()->Include(relation.farEnd, design->Create(relation.link->id));
+    Load({{"PhysicalNet/N/BeoDiffPair whole=1"}});
+    EXPECT_EQ(1, net.GetBeoDiffPairCount());
 }

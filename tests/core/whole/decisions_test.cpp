@@ -143,6 +143,9 @@ public:
         for (Decision* decision : forgotten)
             decision->TakeBack();
         expected.OnEndLoad();
+        for (Decision& decision : m_decisions) // a component may have gone with its last pin
+            if (decision.thing && decision.kind != Decision::Deletion && !Find(decision.thing, expected)->IsValid())
+                decision.TakeBack();
 
         m_design = std::make_unique<Design>();
         m_client.Send(*m_design);
@@ -225,9 +228,14 @@ private:
         const auto isSpared = [&](int number) {
             const bool isThere = m_client.board.things.contains(number);
             const Thing& thing = isThere ? m_client.board.things.at(number) : before.things.at(number);
-            // The next session knows by its former path what a user has deleted.
-            return (IsDecided(Decision::Deletion, number) || IsDecided(Decision::Deletion, thing.owner)) &&
-                   !(isThere && before.things.contains(number) && before.Path(number) == m_client.board.Path(number));
+            const std::string path = isThere ? m_client.board.Path(number) : "";
+            const bool stays = before.things.contains(number) && before.Path(number) == path;
+            // The next session knows by its former path what a user has deleted, and tells by UIDs alone what has one
+            // path with something that is made again.
+            return (IsDecided(Decision::Deletion, thing.owner) && (!stays || thing.sort == Pin)) ||
+                   (IsDecided(Decision::Deletion, number) && !stays) ||
+                   std::ranges::any_of(
+                       m_decisions, [&](const Decision& decision) { return !decision.thing && decision.path == path; });
         };
         if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
             m_client.board = before;

@@ -92,9 +92,6 @@ public:
     int OnDeleteGeometry() override { return Send(&Loader::OnDeleteGeometry); }
 
 protected:
-    static constexpr int Accepted = 0;
-    static constexpr int Refused = 2;
-
     using Loader = DVQ_InputInterface;
 
     // What comes while it is closed is refused.

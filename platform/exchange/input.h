@@ -5,10 +5,12 @@
 
 // Receives design data. An object comes as OnAddObject, OnModifyObject or OnDeleteObject, followed by its attributes,
 // relations and geometry, and ends with OnEndObjectUpdate.
-//
-// Every callback answers 0 when it was accepted or ignored, and 2 when it was refused.
 class DVQ_InputInterface {
 public:
+    // What every callback answers.
+    static constexpr int Accepted = 0; // or ignored
+    static constexpr int Refused = 2;
+
     virtual ~DVQ_InputInterface() = default;
 
     virtual int OnStartTransaction(std::uint16_t client) = 0;

@@ -260,19 +260,19 @@ int ExchangeLoader::Relate(DVQ_UID uid, Role role, Then then)
 
 int ExchangeLoader::OnAddChildRelation(DVQ_UID child)
 {
-    return Relate(child, Role::Child, Then::Nothing);
+    return Relate(child, Role::Child, m_then);
 }
 int ExchangeLoader::OnAddStrongChildRelation(DVQ_UID child)
 {
-    return Relate(child, Role::StrongChild, Then::Nothing);
+    return Relate(child, Role::StrongChild, m_then);
 }
 int ExchangeLoader::OnAddParentRelation(DVQ_UID parent)
 {
-    return Relate(parent, Role::Parent, Then::Nothing);
+    return Relate(parent, Role::Parent, m_then);
 }
 int ExchangeLoader::OnAddStrongParentRelation(DVQ_UID parent)
 {
-    return Relate(parent, Role::StrongParent, Then::Nothing);
+    return Relate(parent, Role::StrongParent, m_then);
 }
 
 int ExchangeLoader::OnDeleteRelation(DVQ_UID object)

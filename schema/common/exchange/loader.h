@@ -24,9 +24,6 @@ class ExchangeTable;
 // relations are refused.
 class ExchangeLoader : public DVQ_InputInterface_DB {
 public:
-    static constexpr int Accepted = 0;
-    static constexpr int Refused = 2;
-
     ExchangeLoader(SDB_Database* database, const TypeFacts& type);
 
     int OnStartTransaction(std::uint16_t) override { return Accepted; }
@@ -81,6 +78,7 @@ protected:
 
     SDB_Database* const m_database;
     const std::unique_ptr<Handle> m_object; // the current one, in a concrete handle
+    Then m_then = Then::Nothing;            // what a relation callback leads to
 
 private:
     template <class V> const PropertyFacts* Store(std::int16_t code, Kind kind, const V& value);
@@ -98,14 +96,9 @@ public:
 // The loader of a concrete handle, or the base of the one that has its rules.
 template <class Concrete> class OwnLoader : public StandardLoader<typename Concrete::Generated> {
 public:
-    using StandardLoader<typename Concrete::Generated>::StandardLoader;
-
-    int OnAddChildRelation(DVQ_UID child) override { return this->Relate(child, Role::Child, Then::Rule); }
-    int OnAddStrongChildRelation(DVQ_UID child) override { return this->Relate(child, Role::StrongChild, Then::Rule); }
-    int OnAddParentRelation(DVQ_UID parent) override { return this->Relate(parent, Role::Parent, Then::Rule); }
-    int OnAddStrongParentRelation(DVQ_UID parent) override
+    explicit OwnLoader(SDB_Database* database) : StandardLoader<typename Concrete::Generated>(database)
     {
-        return this->Relate(parent, Role::StrongParent, Then::Rule);
+        this->m_then = Then::Rule;
     }
 
 protected:

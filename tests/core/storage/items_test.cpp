@@ -103,6 +103,11 @@ TEST_F(Items, FindOwnersOfWhichTheTreeHasNone)
     Make<DVQ_CsoNetClass>("HS").IncludeCsoConstraint(constraint);
     Load({{"CsoAttribute/A\nCsoConstraint\nMax\nCsoNetClass\nHS/Value=1"}});
     EXPECT_EQ(1, constraint.GetCsoAttributeCount());
+
+    constraint.Delete();
+    design->Load(tree.GetRoot());
+    EXPECT_EQ(Lines{"A"}, Names<DVQ_CsoAttribute>());
+    EXPECT_EQ(Lines(), Names<DVQ_CsoConstraint>());
 }
 
 TEST_F(Items, OfAFullSaveAreNamedAnewAndChangesOverItKnowThem)

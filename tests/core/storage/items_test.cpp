@@ -172,6 +172,8 @@ TEST_F(Items, AreKeptForTheObjectThatHasTakenOverTheName)
     for (int save = 0; save < 2; ++save) {
         design->Save(whole.GetRoot(), false);
         EXPECT_EQ(Lines{"BeoPart/Q/Height=1"}, Read(*whole.GetRoot(), std::regex("^BeoPart/.*/Height")));
+        design->Load(whole.GetRoot());
+        EXPECT_EQ((Lines{":2", "Q:1"}), Parts());
     }
 }
 

@@ -16,6 +16,7 @@ namespace {
 // Properties of no type.
 DBUID itemRead{"?Item\nRead"};
 DBUID itemSaved{"?Item\nSaved"}; // where it isn't the one that was read
+const char NoItem[] = "\n";      // saved without one, so that another object could take over the item that was read
 
 SYS_String TextOf(const iDBObject& object, const DBUID& property)
 {
@@ -123,7 +124,7 @@ std::string PathOf(const StorageTable& table, iDBObject& object)
 SYS_String LastItem(const iDBObject& object)
 {
     const SYS_String saved = TextOf(object, itemSaved);
-    return saved.empty() ? LastItemRead(object) : saved;
+    return saved.empty() ? LastItemRead(object) : saved == NoItem ? SYS_String() : saved;
 }
 
 SYS_String LastItemRead(const iDBObject& object)
@@ -149,7 +150,7 @@ void SetPathLeft(iDBObject& object, const SYS_String& path)
 
 void SetItemSaved(iDBObject& object, const SYS_String& item)
 {
-    Set(object, itemSaved, item == LastItemRead(object) ? SYS_String() : item);
+    Set(object, itemSaved, item == LastItemRead(object) ? "" : item.empty() ? NoItem : item);
 }
 
 } // namespace sdb

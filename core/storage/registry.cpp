@@ -215,8 +215,8 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
     const StorageTable& table = StorageTable::Of(type);
     Gone& gone = m_gone[type.id->key];
     TakenNames taken(gone.deleted);
-    std::vector<iDBObject*> nameless, others;
-    const auto keep = [&](iDBObject& object) {
+    std::vector<iDBObject*> others;
+    ForObjects(m_database.GetObject(), *type.id, [&](iDBObject& object) {
         const SYS_String read = LastItemRead(object), last = LastItem(object);
         const SYS_String& item = isLastEdition && !gone.outdated.contains(last) ? last : read;
         if (IsLeftOut(table, object, ChildOf(section, item))) {
@@ -228,12 +228,7 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
         } else {
             others.push_back(&object);
         }
-    };
-    // Somebody else may have taken over the item of an object that has lost its name.
-    ForObjects(m_database.GetObject(), *type.id,
-               [&](iDBObject& object) { table.NameOf(object).empty() ? nameless.push_back(&object) : keep(object); });
-    for (iDBObject* object : nameless)
-        keep(*object);
+    });
 
     // Any tree that was saved to may still hold such an item, also when another object has got the name since.
     for (const std::string& name : gone.dropped)

@@ -182,7 +182,7 @@ private:
         if (entry.form == Entry::Form::Links)
             ReadLinks(entry, *m_object.GetHandle(), child, m_finder);
         else if (!ReadParents(entry, *m_object.GetHandle(), child, m_finder))
-            return m_object.SetInherited(child.GetLevel() != 0, entry.id);
+            return;
         SetFlags(entry, Origin(child));
     }
 

@@ -185,14 +185,11 @@ bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, Item
 
 void EnterOwnerTold(const StorageTable& table, iDBObject& object, iStorageItem& item, ItemFinder& finder)
 {
-    const ItemPath path(table, item.ViewName());
-    const Entry* const entry = path.ownerType ? table.OwnerOfType(*path.ownerType) : nullptr;
-    if (!entry || item.GetChild(entry->item.data()))
-        return;
     const auto owner = finder.OwnerIn(table, item);
-    iDBObject* const parent = owner ? finder.Find(*owner) : nullptr;
-    if (parent && object.GetParent(entry->id) != parent)
-        Enter(*entry, object, {parent, -1});
+    if (!owner || &owner->type != ItemPath(table, item.ViewName()).ownerType)
+        return;
+    if (iDBObject* parent = finder.Find(*owner))
+        Enter(*table.OwnerOfType(owner->type), object, {parent, -1});
 }
 
 void ReadLinks(const Entry& entry, iDBObject& object, iStorageItem& list, ItemFinder& finder)

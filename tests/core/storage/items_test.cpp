@@ -103,6 +103,11 @@ TEST_F(Items, FindOwnersOfWhichTheTreeHasNone)
     Make<DVQ_CsoNetClass>("HS").IncludeCsoConstraint(constraint);
     Load({{"CsoAttribute/A\nCsoConstraint\nMax\nCsoNetClass\nHS/Value=1"}});
     EXPECT_EQ(1, constraint.GetCsoAttributeCount());
+
+    constraint.Delete();
+    design->Load(tree.GetRoot());
+    EXPECT_EQ(Lines{"A"}, Names<DVQ_CsoAttribute>());
+    EXPECT_EQ(Lines(), Names<DVQ_CsoConstraint>());
 }
 
 TEST_F(Items, OfAFullSaveAreNamedAnewAndChangesOverItKnowThem)
@@ -167,6 +172,8 @@ TEST_F(Items, AreKeptForTheObjectThatHasTakenOverTheName)
     for (int save = 0; save < 2; ++save) {
         design->Save(whole.GetRoot(), false);
         EXPECT_EQ(Lines{"BeoPart/Q/Height=1"}, Read(*whole.GetRoot(), std::regex("^BeoPart/.*/Height")));
+        design->Load(whole.GetRoot());
+        EXPECT_EQ((Lines{":2", "Q:1"}), Parts());
     }
 }
 

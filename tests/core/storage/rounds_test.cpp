@@ -185,7 +185,7 @@ void PlayRounds(Editor& editor)
 
             last = folder / (std::to_string(round) + '-' + std::to_string(saves) + ".xml");
             const bool isCopy = editor.Below(6) == 0 && !isRebased, isNewTree = isCopy || editor.Below(2);
-            const bool modifiedOnly = !isCopy && editor.Below(5);
+            const bool modifiedOnly = !isCopy && (editor.Below(5) || (isRebased && isNewTree));
             bases[last] = isCopy ? "" : isNewTree && !staysOnBase && base == bases[source] ? source : base;
             SCL::cStorageTree other;
             SCL::cStorageTree& target = isNewTree ? other : opened;

@@ -295,14 +295,18 @@ private:
         EXPECT_TRUE(m_told.empty()) << "of which nothing was forgotten";
     }
 
-    void Forget(Thing& thing, bool isFollower = false)
+    static Thing* FollowerOf(Thing& thing)
     {
-        std::vector<Thing*> followers;
         for (const DBUID* relation : {&partOwned, &partLink, &pinLink})
             for (const auto& [place, child] : thing.children[relation])
                 if (relation != &partOwned || !child->uid)
-                    followers.push_back(child);
-        for (Thing* follower : followers)
+                    return child;
+        return nullptr;
+    }
+
+    void Forget(Thing& thing, bool isFollower = false)
+    {
+        while (Thing* follower = FollowerOf(thing)) // which may take others along
             Forget(*follower, true);
         for (const Kind& kind : Relations()) {
             if (StoredAs(kind.id) != kind.id)

@@ -179,7 +179,7 @@ void ItemRegistry::OnDeleted(iDBObject& object)
     else if (isByHost && IsInherited(object))
         gone.deleted.insert(read.empty() ? ItemOf(table, object) : read);
     for (const SYS_String& item : {read, last})
-        if (!item.empty() && !gone.deleted.contains(item))
+        if (!item.empty())
             left.insert(item);
     for (const ChildFacts& relation : table.type.children)
         for (iDBObject* child = object.GetChild(relation.id, 0); child;
@@ -241,7 +241,7 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
     // What an earlier save has put into this tree stays where it is.
     std::erase_if(others, [&](const iDBObject* object) {
         const SYS_String item = LastItem(*object);
-        return LastItemRead(*object).empty() && ChildOf(section, item) && taken.Take(item);
+        return ChildOf(section, item) && taken.Take(item);
     });
     bool isNewEdition = false;
     for (iDBObject* object : others) {

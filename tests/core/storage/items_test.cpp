@@ -309,6 +309,33 @@ TEST_F(Items, OfDeletedObjectsStayAwayWhateverTheObjectsWereCalledLast)
               SaveModified());
 }
 
+TEST_F(Items, OfDeletedObjectsAreToldApartFromTheirNamesakes)
+{
+    for (const auto& [uid, name] : {std::pair(7, "P"), {8, "P"}, {9, ""}}) {
+        design->OnModifyObject({uid, DVQ_BeoPart::Facts.code});
+        design->OnSetAttributeString(53, name);
+        design->OnEndObjectUpdate();
+    }
+    SaveAll();
+    for (const int uid : {8, 9})
+        if (DVQ_BeoPart part; part.FindByUID(uid, design.get()))
+            part.Delete();
+    EXPECT_EQ(Lines{"BeoPart/P\n8 deleted=1"}, SaveAll("^BeoPart/[^/]*$"));
+}
+
+TEST_F(Items, OfDeletedObjectsHoldThemAgainOnceAnotherDocumentHasBroughtThemBack)
+{
+    LoadInherited({"BeoPart/P/Height=1"});
+    Get<DVQ_BeoPart>("P").Delete();
+    SaveModified();
+    const qor_ns::SCL::cStorageTree other;
+    Write({"BeoPart/P/Height=2"}, *other.GetRoot());
+    design->Load(other.GetRoot());
+    SaveModified();
+    Reload();
+    EXPECT_EQ(Lines{"P:2"}, Parts());
+}
+
 TEST_F(Items, OfDeletedObjectsAreMarkedOnceTheirDocumentIsInherited)
 {
     Load({{"BeoPart/P"}});

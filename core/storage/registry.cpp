@@ -68,12 +68,6 @@ SYS_String LastingItem(const StorageTable& table, iDBObject& object)
     return last.starts_with(path + '\n') ? last : SYS_String(path);
 }
 
-// An inherited item has to be overridden, or the object would come back under its former owner.
-bool IsLeftOut(const StorageTable& table, const iDBObject& object, const iStorageItem* item)
-{
-    return HasLostOwner(table, object) && !IsInherited(object) && !(item && item->IsInherited());
-}
-
 // The item of an object is named after that of its owner.
 const std::vector<const TypeFacts*>& OwnersFirst()
 {
@@ -219,7 +213,8 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
     ForObjects(m_database.GetObject(), *type.id, [&](iDBObject& object) {
         const SYS_String read = LastItemRead(object), last = LastItem(object);
         const SYS_String& item = isLastEdition && !gone.outdated.contains(last) ? last : read;
-        if (IsLeftOut(table, object, ChildOf(section, item))) {
+        // What an inherited item says has to be overridden, or the object would come back under its former owner.
+        if (HasLostOwner(table, object) && !IsInherited(object)) {
             gone.dropped.insert({read, last});
             gone.outdated.insert(last);
             SetItemRead(object, "");
@@ -249,8 +244,8 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
         const bool isNamed = table.NameOf(*object).c_str()[0] != '\0';
         const SYS_String item = isNamed ? taken.TakeFree(LastingPath(table, *object), *object) : "";
         SetItemSaved(*object, item);
-        isNewEdition |= !modifiedOnly && (gone.dropped.contains(item) || (!read.empty() && read != item));
-        if (former != read && former != item)
+        isNewEdition |= !modifiedOnly && !read.empty() && read != item;
+        if (former != item)
             gone.dropped.insert(former);
     }
 

@@ -38,7 +38,7 @@ public:
     void ByUID(bool ofSamePath)
     {
         for (const auto& [path, item] : m_items) {
-            const auto uid = !IsDeleted(*item) ? UIDIn(*item) : std::nullopt;
+            const auto uid = IsFree(*item) && !IsDeleted(*item) ? UIDIn(*item) : std::nullopt;
             iDBObject* const object = uid ? m_objects[0]->GetDatabase()->GetByUID(m_table.type.id, *uid) : nullptr;
             if (object && m_finder.IsFree(*object) &&
                 (ofSamePath ? PathOf(*object) == path : !m_items.contains(PathOf(*object))))

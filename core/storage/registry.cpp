@@ -68,6 +68,12 @@ SYS_String LastingItem(const StorageTable& table, iDBObject& object)
     return last.starts_with(path + '\n') ? last : SYS_String(path);
 }
 
+// An inherited item has to be overridden, or the object would come back under its former owner.
+bool IsLeftOut(const StorageTable& table, const iDBObject& object, const iStorageItem* item)
+{
+    return HasLostOwner(table, object) && !IsInherited(object) && !(item && item->IsInherited());
+}
+
 // The item of an object is named after that of its owner.
 const std::vector<const TypeFacts*>& OwnersFirst()
 {
@@ -173,7 +179,7 @@ void ItemRegistry::OnDeleted(iDBObject& object)
     else if (isByHost && IsInherited(object))
         gone.deleted.insert(read.empty() ? ItemOf(table, object) : read);
     for (const SYS_String& item : {read, last})
-        if (!item.empty())
+        if (!item.empty() && !gone.deleted.contains(item))
             left.insert(item);
     for (const ChildFacts& relation : table.type.children)
         for (iDBObject* child = object.GetChild(relation.id, 0); child;
@@ -213,8 +219,7 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
     ForObjects(m_database.GetObject(), *type.id, [&](iDBObject& object) {
         const SYS_String read = LastItemRead(object), last = LastItem(object);
         const SYS_String& item = isLastEdition && !gone.outdated.contains(last) ? last : read;
-        // What an inherited item says has to be overridden, or the object would come back under its former owner.
-        if (HasLostOwner(table, object) && !IsInherited(object)) {
+        if (IsLeftOut(table, object, ChildOf(section, item))) {
             gone.dropped.insert({read, last});
             gone.outdated.insert(last);
             SetItemRead(object, "");
@@ -236,7 +241,7 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
     // What an earlier save has put into this tree stays where it is.
     std::erase_if(others, [&](const iDBObject* object) {
         const SYS_String item = LastItem(*object);
-        return ChildOf(section, item) && taken.Take(item);
+        return LastItemRead(*object).empty() && ChildOf(section, item) && taken.Take(item);
     });
     bool isNewEdition = false;
     for (iDBObject* object : others) {
@@ -244,8 +249,8 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
         const bool isNamed = table.NameOf(*object).c_str()[0] != '\0';
         const SYS_String item = isNamed ? taken.TakeFree(LastingPath(table, *object), *object) : "";
         SetItemSaved(*object, item);
-        isNewEdition |= !modifiedOnly && !read.empty() && read != item;
-        if (former != item)
+        isNewEdition |= !modifiedOnly && (gone.dropped.contains(item) || (!read.empty() && read != item));
+        if (former != read && former != item)
             gone.dropped.insert(former);
     }
 

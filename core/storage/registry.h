@@ -44,7 +44,7 @@ private:
         std::set<std::string> recalled; // by clients, who may send them again
     };
 
-    // Answers whether a full save has given an object another name than it was read under.
+    // Answers whether a full save has given a former object's name, or an object another name than it was read under.
     bool NameItems(const TypeFacts& type, qor_ns::SCL::iStorageItem* section, bool modifiedOnly, bool isLastEdition);
     bool IsLastEdition(const qor_ns::SCL::iStorageItem& root) const;
 

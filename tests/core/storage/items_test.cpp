@@ -126,6 +126,22 @@ TEST_F(Items, OfAFullSaveAreNamedAnewAndChangesOverItKnowThem)
     EXPECT_EQ((Lines{"B:1", "A:3"}), Parts());
 }
 
+TEST_F(Items, OfAFullSaveBelongToTheSuccessorsOfDeletedObjects)
+{
+    Make<DVQ_BeoPart>("P").SetHeight(1);
+    SaveAll();
+    Get<DVQ_BeoPart>("P").Delete();
+    auto successor = Make<DVQ_BeoPart>("P");
+    successor.SetHeight(2);
+    SaveAll();
+    Inherit();
+    successor.SetModified(0, &SDB_Database::DBUID_BeoPart_Height); // as if a client had sent it
+    successor.SetUndersideHeight(3);
+    SaveModified();
+    Reload();
+    EXPECT_EQ(Lines{"P:2"}, Parts());
+}
+
 TEST_F(Items, OfFormerObjectsLeaveAFullSave)
 {
     for (const char* name : {"First", "Second"}) {
@@ -277,6 +293,11 @@ TEST_F(Items, FindTheirObjectsAmongThoseThatAreThere)
         Load({document});
         EXPECT_EQ(parts, Parts()) << testing::PrintToString(document);
     }
+    Forget();
+    Make<DVQ_BeoPart>("P", 1);
+    Make<DVQ_BeoPart>("Q", 2);
+    Load({{"BeoPart/P/Height=5", "BeoPart/P/-UID=2"}});
+    EXPECT_EQ((Lines{"P:5", "Q:0"}), Parts()) << "an item has one object";
 }
 
 TEST_F(Items, FindTheObjectsThatWereReadFromThemWhateverTheirNames)

@@ -168,6 +168,14 @@ TEST_F(Namesakes, AnAttributeWithoutAUIDIsSavedOnlyWithItsOwner)
     EXPECT_EQ((Lines{saved[0], "GoAttribute/Net\nViolation\nF/Value=nameless"}), SaveModified(values));
     finding.SetName("");
     EXPECT_EQ(saved, SaveModified(values));
+
+    finding.SetName("F");
+    SaveAll();
+    Inherit();
+    finding.SetName("");
+    SaveModified();
+    Reload();
+    EXPECT_EQ(2, DVQ_GoAttribute::GetCount(design.get())) << "what is inherited stays";
 }
 
 // Work that grows with the square of the findings takes minutes.

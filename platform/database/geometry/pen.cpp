@@ -126,8 +126,9 @@ bool TurnsBack(const Path& ring)
         const ClipperLib::IntPoint &before = ring[i], &corner = ring[(i + 1) % count], &after = ring[(i + 2) % count];
         const double x1 = double(before.X - corner.X), y1 = double(before.Y - corner.Y);
         const double x2 = double(after.X - corner.X), y2 = double(after.Y - corner.Y);
-        const double length = std::max(std::hypot(x1, y1), std::hypot(x2, y2));
-        if (x1 * x2 + y1 * y2 > 0 && std::abs(x1 * y2 - y1 * x2) <= length)
+        if (x1 * x2 + y1 * y2 <= 0)
+            continue;
+        if (std::abs(x1 * y2 - y1 * x2) <= std::max(std::hypot(x1, y1), std::hypot(x2, y2)))
             return true;
     }
     return false;

@@ -36,12 +36,14 @@ void AddApart(Path ring, Paths& rings)
         if (!isNew) {
             const auto loop = way.begin() + place->second;
             std::for_each(loop + 1, way.end(), [&](const IntPoint& passed) { places.erase(key(passed)); });
-            rings.emplace_back(loop, way.end());
+            if (way.end() - loop > 2)
+                rings.emplace_back(loop, way.end());
             way.erase(loop, way.end());
         }
         way.push_back(corner);
     }
-    rings.push_back(std::move(way));
+    if (way.size() > 2)
+        rings.push_back(std::move(way));
 }
 
 Extents ExtentsOfAll(const Paths& lines)

@@ -203,8 +203,10 @@ std::vector<Ring> Resolve(std::vector<LoosePart> parts, int around)
         if (around < 0)
             ClipperLib::ReversePath(lines.back());
     }
+    // Where the edge of a cutter lies on that of the copper, the first round may leave a bridge without a width.
+    const Paths left = Fill(lines, ClipperLib::pftPositive);
     std::vector<Ring> borders;
-    for (Path& path : Fill(lines, ClipperLib::pftPositive))
+    for (Path& path : Fill(left, ClipperLib::pftNonZero))
         if (around < 1 || ExtentsOf(path).left > frame.left)
             borders.push_back({std::move(path), {}});
     return borders;

@@ -119,11 +119,27 @@ bool IsCrack(const Path& ring)
     return area <= 0 && -area <= std::hypot(box.right - box.left, box.top - box.bottom);
 }
 
+// Whether the ring runs back along its own side at some corner, as round a crack that is open at one end.
+bool TurnsBack(const Path& ring)
+{
+    for (std::size_t i = 0, count = ring.size(); i < count; ++i) {
+        const ClipperLib::IntPoint &before = ring[i], &corner = ring[(i + 1) % count], &after = ring[(i + 2) % count];
+        const double x1 = double(before.X - corner.X), y1 = double(before.Y - corner.Y);
+        const double x2 = double(after.X - corner.X), y2 = double(after.Y - corner.Y);
+        if (x1 * x2 + y1 * y2 <= 0)
+            continue;
+        if (std::abs(x1 * y2 - y1 * x2) <= std::max(std::hypot(x1, y1), std::hypot(x2, y2)))
+            return true;
+    }
+    return false;
+}
+
 Paths Covered(const Line& line, double margin)
 {
     Paths rings = Rim(Tidied(line), margin).Inside();
     std::erase_if(rings, IsCrack);
-    return rings;
+    // A second round closes open cracks. United with another shape that covers them, they could leave holes.
+    return std::ranges::any_of(rings, TurnsBack) ? Fill(rings, ClipperLib::pftNonZero) : rings;
 }
 
 // The closed line that runs along an open one and back.

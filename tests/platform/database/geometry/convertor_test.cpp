@@ -64,7 +64,7 @@ TEST_F(GeomConvertor, PlacesWholeFiguresWhereItPlacesTheirPoints)
         "Polygon closed 80000,60000,0,0,-100000 -60000,80000",
         "Rectangle closed 100,200 90000,200 90000,-70000 100,-70000",
     };
-    std::mt19937 random(1);
+    std::mt19937 random(1 + GTEST_FLAG_GET(random_seed));
     std::uniform_real_distribution<> angle(-10, 10), distance(-1e9, 1e9);
     for (int i = 0; i < 400; ++i) {
         const double mirror = angle(random), turn = angle(random), dx = distance(random), dy = distance(random);

@@ -41,7 +41,7 @@ void ExpectWhatThePenDraws(const Geometry& geometry)
                 ASSERT_LE(distance, exact ? rounding : tolerance) << from.x << ',' << from.y;
             }
     }
-    std::mt19937 random(1);
+    std::mt19937 random(1 + GTEST_FLAG_GET(random_seed));
     std::uniform_real_distribution<> way(-0.1, 1.1);
     for (int i = 0; i < 200; ++i) {
         const SYS_DoublePoint point = {std::lerp(box.left, box.right, way(random)),
@@ -105,6 +105,7 @@ TEST(WidthIterator, CoversWhatARoundPenDraws)
         "Polygon closed filled width=9000 0,0 50000,0 50000,50000 27000,50000 23000,50000,25000,50000,-2000 0,50000",
         "Polygon closed filled width=2000 0,0 90000,60000 90000,0 0,40000",
         "Polygon closed filled width=4303 0,0 -54,439 -322,2007,-972,1089,1125 106,1499 588,671 240,188 746,481",
+        "Polygon closed filled width=7783 720,440 203,991 404,27 188,263 270,800 541,-267,939,402,778",
     };
     for (const char* text : figures)
         ExpectWhatThePenDraws(Figures(text));
@@ -113,7 +114,7 @@ TEST(WidthIterator, CoversWhatARoundPenDraws)
 // From corners that lie far apart to such that the pen covers many at once.
 TEST(WidthIterator, CoversWhatARoundPenDrawsAlongAnyLine)
 {
-    std::mt19937 random(1);
+    std::mt19937 random(1 + GTEST_FLAG_GET(random_seed));
     const auto upTo = [&random](int last) { return double(random() % (last + 1)); };
     for (int run = 0; run < 60 && !HasFailure(); ++run) {
         Figure figure = {.closed = run % 3 > 0, .filled = run % 3 > 1, .width = 200 + upTo(8000), .vertices = {{}}};

@@ -52,7 +52,7 @@ private:
         return line;
     }
 
-    std::mt19937 m_random{1};
+    std::mt19937 m_random{1u + GTEST_FLAG_GET(random_seed)};
     bool m_whole = true;
 };
 

@@ -13,7 +13,7 @@ TEST(SpatialIndex, FindsWhatALinearSearchFinds)
         Extents box;
         std::uint32_t number;
     };
-    std::mt19937 random(1);
+    std::mt19937 random(1 + GTEST_FLAG_GET(random_seed));
     const auto number = [&random](double from, double to) { return std::uniform_real_distribution(from, to)(random); };
     const auto box = [&number](double size) {
         const double x = std::round(number(0, 1000)), y = std::round(number(0, 1000));

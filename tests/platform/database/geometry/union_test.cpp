@@ -167,6 +167,8 @@ TEST(Subtraction, LeavesWhatNoCutterCovers)
         {Box(0, 0, 100, 100), Box(-10, 0, 50, 100) + "|" + Box(50, 0, 110, 100), ""},
         {Box(0, 0, 100, 100), Box(10, 10, 30, 30) + "|" + Box(20, 20, 40, 40) + "|" + Box(60, 60, 70, 70),
          "10000-700-100"},
+        // One cutter divides a bar that another one touches.
+        {Box(3, 6, 6, 7), Box(4, 6, 5, 7) + "|" + Box(2, 6, 3, 7), "1 1"},
         // Cutters with a hole leave an island, unless another cutter lies there.
         {Box(0, 0, 100, 100), Box(20, 20, 80, 80) + Hole(40, 40, 60, 60), "10000-3600 400"},
         {Box(0, 0, 100, 100), Box(20, 20, 80, 80) + Hole(40, 40, 60, 60) + "|" + Box(30, 30, 70, 70), "10000-3600"},
@@ -245,7 +247,7 @@ private:
 
 TEST(Union, AgreesWithARaster)
 {
-    std::mt19937 random(1);
+    std::mt19937 random(1 + GTEST_FLAG_GET(random_seed));
     const auto upTo = [&random](int last) { return std::uniform_int_distribution(0, last)(random); };
     for (int run = 0; run < 200 && !testing::Test::HasFailure(); ++run) {
         Raster raster;
@@ -332,7 +334,7 @@ private:
 TEST(Union, CoversTheSamePointsAsManyShapesTogether)
 {
     for (unsigned seed = 1; seed <= 4; ++seed) {
-        RandomBoard board(seed);
+        RandomBoard board(seed + 4 * GTEST_FLAG_GET(random_seed));
         std::vector<Geometry> shapes, cutters;
         for (int i = 0; i < 3; ++i)
             shapes.push_back(board.Plane());

@@ -402,7 +402,7 @@ TEST(Store, HoldsWhatAPlainModelHolds)
 {
     for (unsigned seed = 1; seed <= 40 && !testing::Test::HasFailure(); ++seed) {
         SCOPED_TRACE(seed);
-        std::mt19937 random(seed);
+        std::mt19937 random(seed + 40 * GTEST_FLAG_GET(random_seed));
         const bool isLarge = seed % 4 == 0;
         Model model(isLarge ? 150 : 40);
         for (int step = 0; step < 3000 && !testing::Test::HasFailure(); ++step) {

@@ -159,7 +159,7 @@ TEST_F(Names, AreTexts)
 
 TEST_F(Names, GetTheLowestFreeNumberWhateverComesAndGoes)
 {
-    std::mt19937 random(1);
+    std::mt19937 random(1 + GTEST_FLAG_GET(random_seed));
     Objects pins(100);
     std::ranges::generate(pins, [&] { return AddPin(); });
     for (int step = 0; step < 20'000; ++step) {

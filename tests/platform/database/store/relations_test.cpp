@@ -63,7 +63,7 @@ TEST_F(Relations, AskForTheParentOnlyWhereThereCanBeSeveral)
 TEST_F(Relations, KeepTheirOrderInLongListsWhateverIsRemoved)
 {
     constexpr int count = 20'000;
-    std::mt19937 random(1);
+    std::mt19937 random(1 + GTEST_FLAG_GET(random_seed));
     const struct {
         const char* where;
         std::function<std::size_t(std::size_t)> place;

@@ -105,7 +105,7 @@ TEST_F(Values, AreLeftAloneByWhoAsksForOthers)
 TEST_F(Values, CanBeManyAndComeInAnyOrder)
 {
     const std::vector<DBUID> ids = Properties(300);
-    std::mt19937 random(1);
+    std::mt19937 random(1 + GTEST_FLAG_GET(random_seed));
     for (int round = 0; round < 20; ++round) {
         std::map<std::pair<int, int>, Value> model;
         iDBObject* const object = AddPart();
@@ -138,7 +138,7 @@ TEST_F(Values, CostOnlyWhereTheyAreSet)
         return pages * double(sysconf(_SC_PAGESIZE));
     };
     const std::vector<DBUID> ids = Properties(60);
-    std::mt19937 random(1);
+    std::mt19937 random(1 + GTEST_FLAG_GET(random_seed));
     const auto bytesWith = [&](int set) {
         constexpr int count = 10'000;
         std::vector<int> order(ids.size());

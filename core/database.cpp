@@ -1,6 +1,6 @@
 #include "core/database.h"
 
-#include "core/storage/item_name.h"
+#include "core/notes.h"
 #include "platform/utility/exception.h"
 #include "schema/common/exchange/loader.h"
 #include "schema/common/exchange/table.h"
@@ -32,7 +32,7 @@ void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
         for (DBUID* const* id = s_DBUID; *id; ++id)
             root->AssignID(*id);
         sdb::Declare(*root);
-        sdb::DeclareItemName(*root);
+        sdb::Note::Declare(*root);
     }
 
     for (const sdb::TypeFacts* type : sdb::AllTypes)

@@ -1,7 +1,7 @@
 #include "core/exchange_database.h"
 
-#include "core/exchange/notes.h"
 #include "core/exchange/units.h"
+#include "core/notes.h"
 #include "schema/verification/GoProduct.h"
 
 #include <atomic>
@@ -34,8 +34,6 @@ void DVQ_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
     SDB_Database::Attach(root, ids);
     m_reception = sdb::Reception::Of(root);
     InitID(&DBUID_Antipad, true);
-    if (root)
-        sdb::Note::Declare(*root);
 }
 
 DVQ_Database* DVQ_Database::Instance()

@@ -1,7 +1,7 @@
 #include "core/completion/objects.h"
 #include "core/completion/steps.h"
 #include "core/default_stackup.h"
-#include "core/exchange/notes.h"
+#include "core/notes.h"
 #include "schema/board/BeoContour.h"
 #include "schema/board/BeoLayer.h"
 #include "schema/board/Stackup.h"

@@ -1,6 +1,6 @@
 #include "core/completion/objects.h"
 #include "core/completion/steps.h"
-#include "core/exchange/notes.h"
+#include "core/notes.h"
 #include "platform/database/uid.h"
 #include "schema/board/BeoConductiveShape.h"
 #include "schema/board/BeoLayer.h"

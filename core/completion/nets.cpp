@@ -1,6 +1,6 @@
 #include "core/completion/objects.h"
 #include "core/completion/steps.h"
-#include "core/exchange/notes.h"
+#include "core/notes.h"
 #include "platform/core/number.h"
 #include "schema/board/BeoFromTo.h"
 #include "schema/board/BeoNet.h"

@@ -1,6 +1,6 @@
 #include "core/default_stackup.h"
-#include "core/exchange/notes.h"
 #include "core/exchange_database.h"
+#include "core/notes.h"
 #include "platform/database/author.h"
 #include "schema/board/BeoLayer.h"
 

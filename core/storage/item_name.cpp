@@ -1,10 +1,10 @@
 #include "core/storage/item_name.h"
 
+#include "core/notes.h"
 #include "platform/database/uid.h"
 #include "schema/common/storage/value.h"
 
 #include <algorithm>
-#include <mutex>
 
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
@@ -13,25 +13,7 @@ namespace sdb {
 
 namespace {
 
-// Properties of no type.
-DBUID itemRead{"?Item\nRead"};
-DBUID itemSaved{"?Item\nSaved"}; // where it isn't the one that was read
-const char NoItem[] = "\n";      // saved without one, so that another object could take over the item that was read
-
-SYS_String TextOf(const iDBObject& object, const DBUID& property)
-{
-    SYS_String text;
-    object.GetProp(&property, text);
-    return text;
-}
-
-void Set(iDBObject& object, const DBUID& property, const SYS_String& text)
-{
-    if (TextOf(object, property) != text)
-        object.SetProp(&property, text);
-}
-
-DBUID pathLeft{"?Item\nPathLeft"};
+const char NoItem[] = "\n"; // saved without one, so that another object could take over the item that was read
 
 } // namespace
 
@@ -62,19 +44,6 @@ std::optional<std::int64_t> UIDIn(iStorageItem& item)
 {
     const iStorageItem* const child = item.GetChild("-UID");
     return child ? ReadUID(*child) : std::nullopt;
-}
-
-void DeclareItemName(iDatabase& database)
-{
-    static std::once_flag numbered;
-    std::call_once(numbered, [&] {
-        database.AssignID(&itemRead);
-        database.AssignID(&itemSaved);
-        database.AssignID(&pathLeft);
-    });
-    database.DeclareTransient(&itemRead);
-    database.DeclareTransient(&itemSaved);
-    database.DeclareTransient(&pathLeft);
 }
 
 SYS_String ItemOf(const StorageTable& table, iDBObject& object)
@@ -123,34 +92,27 @@ std::string PathOf(const StorageTable& table, iDBObject& object)
 
 SYS_String LastItem(const iDBObject& object)
 {
-    const SYS_String saved = TextOf(object, itemSaved);
+    const SYS_String saved = Note::Read<SYS_String>(&object, Note::ItemSaved);
     return saved.empty() ? LastItemRead(object) : saved == NoItem ? SYS_String() : saved;
 }
 
 SYS_String LastItemRead(const iDBObject& object)
 {
-    return TextOf(object, itemRead);
+    return Note::Read<SYS_String>(&object, Note::ItemRead);
 }
 
 void SetItemRead(iDBObject& object, const SYS_String& item)
 {
-    Set(object, itemRead, item);
-    Set(object, itemSaved, "");
-}
-
-SYS_String PathLeft(const iDBObject& object)
-{
-    return TextOf(object, pathLeft);
-}
-
-void SetPathLeft(iDBObject& object, const SYS_String& path)
-{
-    Set(object, pathLeft, path);
+    Note::Write(&object, Note::ItemRead, item);
+    Note::Write(&object, Note::ItemSaved, SYS_String());
 }
 
 void SetItemSaved(iDBObject& object, const SYS_String& item)
 {
-    Set(object, itemSaved, item == LastItemRead(object) ? "" : item.empty() ? NoItem : item);
+    Note::Write(&object, Note::ItemSaved,
+                item == LastItemRead(object) ? SYS_String()
+                : item.empty()               ? SYS_String(NoItem)
+                                             : item);
 }
 
 } // namespace sdb

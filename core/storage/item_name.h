@@ -22,7 +22,6 @@ struct ItemPath {
 SYS_String NameIn(const StorageTable& table, iStorageItem& item);
 std::optional<std::int64_t> UIDIn(iStorageItem& item);
 
-void DeclareItemName(qor_ns::SDBAIF::iDatabase& database);
 // The item that an object was last read from or saved to, or would be saved to. Empty for one that isn't saved.
 SYS_String ItemOf(const StorageTable& table, iDBObject& object);
 // The saved parent within which the object's name counts.
@@ -43,9 +42,5 @@ SYS_String LastItem(const iDBObject& object);
 SYS_String LastItemRead(const iDBObject& object);
 void SetItemRead(iDBObject& object, const SYS_String& item);
 void SetItemSaved(iDBObject& object, const SYS_String& item);
-
-// The path that it had when its owner was deleted. The next session will know it by that one.
-SYS_String PathLeft(const iDBObject& object);
-void SetPathLeft(iDBObject& object, const SYS_String& path);
 
 } // namespace sdb

@@ -1,8 +1,10 @@
 #include "core/storage/registry.h"
 
+#include "core/notes.h"
 #include "core/storage/finder.h"
 #include "core/storage/item_name.h"
 #include "platform/database/author.h"
+#include "platform/database/uid.h"
 #include "schema/common/storage/table.h"
 
 #include <algorithm>
@@ -47,7 +49,8 @@ bool IsInherited(const iDBObject& object)
 // it.
 std::string LastingPath(const StorageTable& table, iDBObject& object)
 {
-    if (const SYS_String left = PathLeft(object); !left.empty() && !OwnerOf(table, object))
+    if (const SYS_String left = Note::Read<SYS_String>(&object, Note::PathLeft);
+        !left.empty() && !OwnerOf(table, object))
         return left;
     std::string path = PathOf(table, object);
     if (SYS_String name; object.GetProp(&ClientNameID(), name) && !name.empty())
@@ -173,7 +176,7 @@ void ItemRegistry::OnDeleted(iDBObject& object)
     const bool isByHost = Is(DBUID_Modified, object); // else a client has sent the deletion
     std::set<std::string>& left = isByHost ? gone.dropped : gone.recalled;
     gone.outdated.insert(last);
-    const bool wasSent = Is(DBUID_Locked, object, DBUID_UID.id);
+    const bool wasSent = IsUIDLocked(object);
     if (isByHost && wasSent && table.comesBack && !ItemOf(table, object).empty())
         gone.deleted.insert(LastingItem(table, object));
     else if (isByHost && IsInherited(object))
@@ -185,7 +188,7 @@ void ItemRegistry::OnDeleted(iDBObject& object)
         for (iDBObject* child = object.GetChild(relation.id, 0); child;
              child = child->GetNextPeer(relation.id, &object))
             if (const StorageTable& children = StorageTable::Of(*child); OwnerOf(children, *child) == &object) {
-                SetPathLeft(*child, LastingItem(children, *child));
+                Note::Write(child, Note::PathLeft, LastingItem(children, *child));
                 if (isByHost) // an inherited item may still tell of the owner
                     child->SetFlag(&DBUID_Modified, WholeObject, true);
             }

@@ -1,10 +1,23 @@
 #pragma once
 
-#include <cstdint>
+#include "platform/database/object.h"
 
 namespace qor_ns::SDBAIF {
 
 // The UIDs that the database gives begin here. Clients give smaller ones.
 inline constexpr std::int64_t FirstOwnUID = std::int64_t(1) << 62;
+
+// A client that names an object by its UID counts on finding it so again: no file may change that one.
+inline void LockUID(iDBObject* object)
+{
+    if (object)
+        object->SetFlag(&DBUID_Locked, DBUID_UID.id, true);
+}
+inline bool IsUIDLocked(const iDBObject& object)
+{
+    bool isLocked = false;
+    object.GetFlag(&DBUID_Locked, DBUID_UID.id, isLocked);
+    return isLocked;
+}
 
 } // namespace qor_ns::SDBAIF

@@ -1,7 +1,7 @@
 #include "schema/board/BeoLayer.h"
 
-#include "core/exchange/notes.h"
 #include "core/exchange_database.h"
+#include "core/notes.h"
 #include "schema/board/BeoComponent.h"
 
 #include <optional>

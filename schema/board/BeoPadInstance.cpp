@@ -1,8 +1,8 @@
 #include "schema/board/BeoPadInstance.h"
 
-#include "core/exchange/notes.h"
 #include "core/exchange_database.h"
 #include "core/input_geometry.h"
+#include "core/notes.h"
 #include "schema/board/BeoCellPin.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "schema/board/BeoPin.h"
 
-#include "core/exchange/notes.h"
+#include "core/notes.h"
 #include "platform/database/author.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"

@@ -1,8 +1,8 @@
 #include "schema/board/shape_on_layer.h"
 
-#include "core/exchange/notes.h"
 #include "core/exchange_database.h"
 #include "core/input_geometry.h"
+#include "core/notes.h"
 #include "schema/board/BeoLayer.h"
 
 namespace sdb {

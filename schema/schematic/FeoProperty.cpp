@@ -124,8 +124,7 @@ void Mirror(const DVQ_FeoProperty& property, bool hasName)
         if (!mirror.IsValid())
             mirror.SetHandle(database.Create(mirror.GetTypeId()));
         mirror.SetUID(uid);
-        if (mirror.IsValid()) // the mirror is found by it, so no file may change it
-            mirror.GetHandle()->SetFlag(&SDBAIF::DBUID_Locked, SDBAIF::DBUID_UID.id, true);
+        SDBAIF::LockUID(mirror.GetHandle()); // the mirror is found by it
         mirror.SetValue(value);
         Rename(mirror, name);
         IncludeOrDelete(owner, RelationOf(owner, "GoAttribute"), mirror);

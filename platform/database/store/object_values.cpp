@@ -1,6 +1,7 @@
 #include "platform/database/author.h"
 #include "platform/database/store/design.h"
 #include "platform/database/store/text.h"
+#include "platform/database/uid.h"
 
 namespace qor_ns::SDBAIF {
 
@@ -129,7 +130,8 @@ int Object::SetProp(const DBUID* property, double value, int index)
 
 int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
 {
-    if (property && index == 0 && Schema::Of(Type()).nameProperty == property->id)
+    const bool isName = property && index == 0 && Schema::Of(Type()).nameProperty == property->id;
+    if (isName)
         KeepClientName();
     bool added;
     const Field* const field = FieldFor(property, index, Kind::Text, added);
@@ -144,7 +146,6 @@ int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
     }
 
     Design& design = In();
-    const bool isName = index == 0 && Schema::Of(Type()).nameProperty == property->id;
     if (isName) {
         design.GetChildNames().LeaveAll(*this);
         GetPopulation().Names().Remove(*this);
@@ -161,10 +162,7 @@ int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
 void Object::KeepClientName()
 {
     const bool isClient = Authorship::Present() == Author::Client;
-    bool wasSent = false;
-    if (!isClient)
-        GetFlag(&DBUID_Locked, UIDID, wasSent);
-    if (!isClient && !wasSent)
+    if (!isClient && !IsUIDLocked(*this))
         return;
     SYS_String known;
     GetProp(&ClientNameID(), known, 0);

@@ -33,13 +33,6 @@ void LogMissing(const char* deed, const Handle& handle, DVQ_UID uid)
                     static_cast<unsigned long long>(uid.id));
 }
 
-// A client that names an object by its UID counts on finding it so again: no file may change that UID.
-void LockUID(iDBObject* object)
-{
-    if (object)
-        object->SetFlag(&SDBAIF::DBUID_Locked, SDBAIF::DBUID_UID.id, true);
-}
-
 // An object that is made for a UID isn't modified yet.
 iDBObject* Make(const TypeFacts& type, std::int64_t uid, SDB_Database& database)
 {
@@ -66,7 +59,7 @@ ExchangeLoader::ExchangeLoader(SDB_Database* database, const TypeFacts& type)
 void ExchangeLoader::Create(DVQ_UID uid)
 {
     m_object->SetHandle(Make(m_table.Type(), uid.id, *m_database));
-    LockUID(m_object->GetHandle());
+    SDBAIF::LockUID(m_object->GetHandle());
 }
 
 bool ExchangeLoader::IsCodeOf(std::int16_t code, const DBUID& property) const
@@ -87,7 +80,7 @@ DVQ_Database& ExchangeLoader::Exchange() const
 int ExchangeLoader::OnAddObject(DVQ_UID uid)
 {
     if (m_object->FindByUID(uid.id, m_database)) {
-        LockUID(m_object->GetHandle());
+        SDBAIF::LockUID(m_object->GetHandle());
         Log("Warning: Adding existing object", *m_object);
         return Refused;
     }
@@ -114,7 +107,7 @@ int ExchangeLoader::OnModifyObject(DVQ_UID uid)
         return OnAddObject(uid);
     }
     // An owned type is made only by its owner: a missing object of it leaves none current.
-    LockUID(m_object->GetHandle());
+    SDBAIF::LockUID(m_object->GetHandle());
     Log("Modifying existing object", *m_object);
     return Accepted;
 }
@@ -243,7 +236,7 @@ int ExchangeLoader::Relate(DVQ_UID uid, Role role, Then then)
         other = Make(*relation->other, uid.id, *m_database);
         m_database->OnNamedAhead(uid);
     }
-    LockUID(other);
+    SDBAIF::LockUID(other);
     AnyHandle related(*relation->other, other);
     Handle& child = toParent ? *m_object : related;
     relation->Include(toParent ? related : *m_object, child);

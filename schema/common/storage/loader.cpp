@@ -5,6 +5,7 @@
 #include "core/storage/item_name.h"
 #include "platform/core/log.h"
 #include "platform/database/author.h"
+#include "platform/database/uid.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/reader.h"
 #include "schema/common/storage/table.h"
@@ -33,9 +34,7 @@ iStorageItem* RootAbove(const iStorageItem& objectItem)
 // Whether a client had deleted the object of the item, and has sent it again.
 bool IsSentAgain(const iStorageItem& item, const iDBObject& object)
 {
-    bool wasSent = false;
-    object.GetFlag(&SDBAIF::DBUID_Locked, SDBAIF::DBUID_UID.id, wasSent);
-    return wasSent && item.GetIntAttribute("recalled");
+    return SDBAIF::IsUIDLocked(object) && item.GetIntAttribute("recalled");
 }
 
 // A full save tells of all objects. The items that others have left would come back, or let the file grow.

@@ -4,6 +4,7 @@
 #include "core/storage/item_name.h"
 #include "platform/core/log.h"
 #include "platform/database/loader.h"
+#include "platform/database/uid.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/relations.h"
 #include "schema/common/storage/value.h"
@@ -49,14 +50,9 @@ void RenameLater(const AnyHandle& object, const PropertyFacts& property, const S
 // Clients find their objects by the UIDs that they have given, and no two objects of a type may have the same.
 void GiveUID(iDBObject& object, std::int64_t uid)
 {
-    const auto isGiven = [](const iDBObject& bearer) {
-        bool isGiven = false;
-        bearer.GetFlag(&SDBAIF::DBUID_Locked, SDBAIF::DBUID_UID.id, isGiven);
-        return isGiven;
-    };
     SDBAIF::iDatabase& database = *object.GetDatabase();
     iDBObject* const bearer = database.GetByUID(object.GetTypeID(), uid);
-    if (bearer == &object || isGiven(object) || (bearer && isGiven(*bearer)))
+    if (bearer == &object || SDBAIF::IsUIDLocked(object) || (bearer && SDBAIF::IsUIDLocked(*bearer)))
         return;
     if (std::int64_t unused; bearer && database.GetNextUID(object.GetTypeID(), unused))
         bearer->SetUID(unused);

@@ -5,8 +5,8 @@
 
 namespace sdb {
 
-// Reads the child items of an object's item: first its values, then its parents and links. No
-// listener must come in between.
+// Reads the child items of an object's item: first its values, then its parents and links. No listener
+// must come in between.
 void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database,
                 ItemFinder& finder);
 

@@ -22,20 +22,33 @@ extern DBUID SentName;
 // How long a pin's name was before it got "_(n)" because another pin bore it.
 extern DBUID SentLength;
 
+// The name of the item that an object was last read from, and of the one that it was last saved to if that is another.
+extern DBUID ItemRead, ItemSaved;
+// The path that an object had when its owner was deleted. The next session will know it by that one.
+extern DBUID PathLeft;
+
 void Declare(qor_ns::SDBAIF::iDatabase& database);
 
 // Nothing happens with an empty handle, which has no notes.
-template <class V> V Read(const SYSDB::External::cHandle& object, const DBUID& note)
+template <class V> V Read(const qor_ns::SDBAIF::iDBObject* object, const DBUID& note)
 {
     V value{};
-    if (const auto* const noted = object.GetHandle())
-        noted->GetProp(&note, value);
+    if (object)
+        object->GetProp(&note, value);
     return value;
+}
+template <class V> V Read(const SYSDB::External::cHandle& object, const DBUID& note)
+{
+    return Read<V>(object.GetHandle(), note);
+}
+template <class V> void Write(qor_ns::SDBAIF::iDBObject* object, const DBUID& note, const V& value)
+{
+    if (object && value != Read<V>(object, note))
+        object->SetProp(&note, value);
 }
 template <class V> void Write(const SYSDB::External::cHandle& object, const DBUID& note, const V& value)
 {
-    if (auto* const noted = object.GetHandle(); noted && value != Read<V>(object, note))
-        noted->SetProp(&note, value);
+    Write(object.GetHandle(), note, value);
 }
 
 } // namespace sdb::Note

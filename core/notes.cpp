@@ -1,4 +1,4 @@
-#include "core/exchange/notes.h"
+#include "core/notes.h"
 
 #include <mutex>
 
@@ -10,10 +10,14 @@ DBUID IsToBeDeleted{"?Note\nIsToBeDeleted"};
 DBUID IsNamedAhead{"?Note\nIsNamedAhead"};
 DBUID SentName{"?Note\nSentName"};
 DBUID SentLength{"?Note\nSentLength"};
+DBUID ItemRead{"?Note\nItemRead"};
+DBUID ItemSaved{"?Note\nItemSaved"};
+DBUID PathLeft{"?Note\nPathLeft"};
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
-    DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &IsToBeDeleted, &IsNamedAhead, &SentName, &SentLength};
+    DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &IsToBeDeleted, &IsNamedAhead, &SentName,
+                            &SentLength, &ItemRead,     &ItemSaved,     &PathLeft};
     static std::once_flag numbered;
     std::call_once(numbered, [&] {
         for (DBUID* note : notes)

@@ -1,5 +1,6 @@
 #include "schema/board/BeoNet.h"
 
+#include "platform/database/author.h"
 #include "schema/analysis/ElecNet.h"
 #include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPin.h"
@@ -34,8 +35,10 @@ int DVQ_BeoNet::GetPinsCountByType(EPinType type) const
 
 void DVQ_BeoNet::SetPinsCountByType(EPinType type, int count)
 {
-    if (const DBUID* property = CountOf(type))
+    if (const DBUID* property = CountOf(type)) {
+        const SDBAIF::Authorship library(SDBAIF::Author::Document); // a user has modified the pin, not its net
         Write(*property, count);
+    }
     if (type != EPinType::Connector)
         return;
     if (DVQ_ElecNet electrical; GetElecNet(&electrical))

@@ -61,6 +61,15 @@ SDB_BeoNet::cBeoPinCollection PinsOf(const DVQ_BeoNet& net)
 
 } // namespace
 
+TEST(BeoNet, IsNotModifiedWhenAUserDeletesAPin)
+{
+    Connector connector;
+    connector.nets[0].SetModified(0);
+    connector.pin.Delete();
+    EXPECT_EQ(0, connector.nets[0].GetPinsCountByType(EPinType::Connector));
+    EXPECT_FALSE(connector.nets[0].IsModified());
+}
+
 TEST(BeoNet, CountsAPinHoweverItComesOrGoes)
 {
     using C = Connector&;

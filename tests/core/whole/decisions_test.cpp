@@ -225,19 +225,22 @@ private:
             if (!m_client.board.things.contains(number))
                 gone.push_back(number);
 
+        // The next session knows by its former path what a user has deleted, and tells by UIDs alone what has one path
+        // with something that is made again.
         const auto isSpared = [&](int number) {
             const bool isThere = m_client.board.things.contains(number);
             const Thing& thing = isThere ? m_client.board.things.at(number) : before.things.at(number);
-            const std::string path = isThere ? m_client.board.Path(number) : "";
-            const bool stays = before.things.contains(number) && before.Path(number) == path;
-            // The next session knows by its former path what a user has deleted, and tells by UIDs alone what has one
-            // path with something that is made again.
+            const bool stays =
+                isThere && before.things.contains(number) && before.Path(number) == m_client.board.Path(number);
             return (IsDecided(Decision::Deletion, thing.owner) && (!stays || thing.sort == Pin)) ||
-                   (IsDecided(Decision::Deletion, number) && !stays) ||
-                   std::ranges::any_of(
-                       m_decisions, [&](const Decision& decision) { return !decision.thing && decision.path == path; });
+                   (IsDecided(Decision::Deletion, number) && !stays);
         };
-        if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
+        const auto isMistaken = [&](const Decision& decision) {
+            const int now = m_client.board.At(decision.path);
+            return decision.thing ? decision.kind == Decision::Deletion && now != before.At(decision.path) : now != 0;
+        };
+        if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared) ||
+            std::ranges::any_of(m_decisions, isMistaken)) {
             m_client.board = before;
             m_client.history << "not sent; ";
             return;

@@ -89,59 +89,41 @@ iDBObject* ItemFinder::FindParameter(const StorageTable& table, iStorageItem& it
     return nullptr;
 }
 
-std::optional<ItemFinder::Reference> ItemFinder::OwnerIn(const StorageTable& table, iStorageItem& item)
+std::optional<Reference> ItemFinder::OwnerIn(const StorageTable& table, iStorageItem& item)
 {
     const ItemPath path(table, item.ViewName());
-    const StorageTable::Entry* const named = path.ownerType ? table.OwnerOfType(*path.ownerType) : nullptr;
     for (const StorageTable::Entry& entry : table.owners)
         if (const iStorageItem* const child = item.GetChild(entry.item.data())) {
             if (auto owner = ParentIn(entry, *child))
                 return owner;
-        } else if (&entry == named) {
-            return OwnerIn(path);
+        } else if (path.owner && table.OwnerOfType(path.owner->type) == &entry) {
+            return path.owner;
         }
     return {};
 }
 
 bool ItemFinder::HasLostOwner(const StorageTable& table, iStorageItem& item)
 {
-    if (!ItemPath(table, item.ViewName()).ownerType)
-        return false;
-    const auto owner = OwnerIn(table, item);
+    const auto owner = ItemPath(table, item.ViewName()).owner ? OwnerIn(table, item) : std::nullopt;
     // Without an item, an owner was there but could not be saved.
-    return owner && !owner->item.empty() && !Resolve(*owner, Item(owner->type, owner->item) != nullptr);
+    return owner && !owner->item.empty() && !Find(*owner, Item(owner->type, owner->item) != nullptr);
 }
 
-ItemFinder::Reference ItemFinder::OwnerIn(const ItemPath& path)
-{
-    const ItemPath owner(StorageTable::Of(*path.ownerType), path.ownerItem);
-    return {*path.ownerType, std::string(owner.name), std::string(path.ownerItem)};
-}
-
-// For an object that the tree has no item of.
-iDBObject* ItemFinder::FindByPath(const Reference& reference)
-{
-    const StorageTable& table = StorageTable::Of(reference.type);
-    const ItemPath path(table, reference.item);
-    if (!path.ownerType)
-        return m_database->GetByName(reference.type.id, reference.name.c_str());
-    const iDBObject* const owner = Find(OwnerIn(path));
-    return owner ? owner->GetByName(table.OwnerOfType(*path.ownerType)->id, reference.name.c_str()) : nullptr;
-}
-
-iDBObject* ItemFinder::Resolve(const Reference& reference, bool make)
+iDBObject* ItemFinder::Find(const Reference& reference, bool make)
 {
     const TypeFacts& type = reference.type;
     const StorageTable& table = StorageTable::Of(type);
     if (!m_database || !table.isFoundByName || reference.item.empty())
         return nullptr;
-    if (iDBObject* known = Known(type, reference.item))
-        return known;
     iStorageItem* const item = Item(type, reference.item);
-    if (item && IsDeleted(*item))
-        return nullptr;
-    iDBObject* const object = item ? FindParameter(table, *item) : FindByPath(reference);
-    if (object || !make || (item && HasLostOwner(table, *item)))
+    iDBObject* object = item ? Find(type, *item) : Known(type, reference.item);
+    if (object || (item && (IsDeleted(*item) || HasLostOwner(table, *item))))
+        return object;
+    if (const auto path = ItemPath(table, reference.item); !item && !path.owner)
+        object = m_database->GetByName(type.id, reference.name.c_str());
+    else if (const iDBObject* owner = item ? nullptr : Find(*path.owner))
+        object = owner->GetByName(table.OwnerOfType(path.owner->type)->id, reference.name.c_str());
+    if (object || !make)
         return object;
 
     AnyHandle made(type, m_database->Create(type.id));

@@ -17,13 +17,6 @@ bool IsDeleted(const iStorageItem& item);
 // Finds the objects that the items of one tree stand for, as long as a load lasts.
 class ItemFinder {
 public:
-    // How one item speaks of the object of another.
-    struct Reference {
-        const TypeFacts& type;
-        SYS_String name;
-        SYS_String item;
-    };
-
     // Without a root, only the objects are known that have been loaded before.
     ItemFinder(qor_ns::SDBAIF::iDatabase* database, iStorageItem* root) : m_database(database), m_root(root) {}
     ItemFinder(const ItemFinder&) = delete;
@@ -38,8 +31,7 @@ public:
     void Assign(const TypeFacts& type, iDBObject& object, const SYS_String& item);
 
     // Null for one that the tree says is deleted, unless it is still there.
-    iDBObject* Find(const Reference& reference) { return Resolve(reference, false); }
-    iDBObject* FindOrMake(const Reference& reference) { return Resolve(reference, true); }
+    iDBObject* Find(const Reference& reference, bool make = false);
     // Null when the tree has none of the name.
     iStorageItem* Item(const TypeFacts& type, const SYS_String& name);
 
@@ -60,10 +52,7 @@ private:
     };
 
     Section& SectionOf(const TypeFacts& type);
-    iDBObject* Resolve(const Reference& reference, bool make);
-    static Reference OwnerIn(const ItemPath& path);
     iDBObject* FindParameter(const StorageTable& table, iStorageItem& item);
-    iDBObject* FindByPath(const Reference& reference);
 
     qor_ns::SDBAIF::iDatabase* const m_database;
     iStorageItem* const m_root;

@@ -1,6 +1,7 @@
 #include "core/storage/item_name.h"
 
 #include "core/notes.h"
+#include "platform/database/author.h"
 #include "platform/database/uid.h"
 #include "schema/common/storage/value.h"
 
@@ -26,8 +27,9 @@ ItemPath::ItemPath(const StorageTable& table, std::string_view item) : name(item
         const TypeFacts* const type = end == item.npos ? nullptr : TypeNamed(item.substr(begin + 1, end - begin - 1));
         if (type && table.OwnerOfType(*type)) {
             name = item.substr(0, begin);
-            ownerType = type;
-            ownerItem = item.substr(end + 1);
+            const std::string_view ownerItem = item.substr(end + 1);
+            const std::string_view ownerName = ItemPath(StorageTable::Of(*type), ownerItem).name;
+            owner.emplace(Reference{*type, std::string(ownerName), std::string(ownerItem)});
             return;
         }
     }
@@ -82,12 +84,29 @@ SYS_String NameInPath(const StorageTable& table, iDBObject& object)
     return name.empty() ? table.NameOf(object) : name;
 }
 
-std::string PathOf(const StorageTable& table, iDBObject& object)
+std::string PathOf(const StorageTable& table, iDBObject& object,
+                   SYS_String (*ownerItem)(const StorageTable&, iDBObject&))
 {
-    std::string path = NameInPath(table, object).c_str(); // that of an item ends at a zero byte
-    if (iDBObject* owner = OwnerOf(table, object))
-        path.append("\n").append(owner->GetTypeID()->key).append("\n").append(ItemOf(StorageTable::Of(*owner), *owner));
+    iDBObject* const owner = OwnerOf(table, object);
+    if (const SYS_String left = Note::Read<SYS_String>(&object, Note::PathLeft); !left.empty() && !owner)
+        return left;
+    SYS_String name;
+    if (!object.GetProp(&ClientNameID(), name) || name.empty())
+        name = NameInPath(table, object);
+    std::string path = name.c_str(); // that of an item ends at a zero byte
+    if (owner)
+        path.append("\n")
+            .append(owner->GetTypeID()->key)
+            .append("\n")
+            .append(ownerItem(StorageTable::Of(*owner), *owner));
     return path;
+}
+
+SYS_String LastingItem(const StorageTable& table, iDBObject& object)
+{
+    const SYS_String last = LastItem(object);
+    const std::string path = PathOf(table, object, LastingItem);
+    return last.starts_with(path + '\n') ? last : SYS_String(path);
 }
 
 SYS_String LastItem(const iDBObject& object)

@@ -10,10 +10,16 @@ namespace sdb {
 
 using qor_ns::SCL::iStorageItem;
 
+// How one item speaks of the object of another.
+struct Reference {
+    const TypeFacts& type;
+    SYS_String name;
+    SYS_String item;
+};
+
 struct ItemPath {
     std::string_view name;
-    const TypeFacts* ownerType = nullptr; // null without an owner
-    std::string_view ownerItem;
+    std::optional<Reference> owner;
 
     ItemPath(const StorageTable& table, std::string_view item);
 };
@@ -33,7 +39,10 @@ bool HasOwner(const StorageTable& table, const iDBObject& object);
 bool HasLostOwner(const StorageTable& table, const iDBObject& object);
 // An attribute keeps its own while the dictionary's entry is renamed.
 SYS_String NameInPath(const StorageTable& table, iDBObject& object);
-std::string PathOf(const StorageTable& table, iDBObject& object);
+std::string PathOf(const StorageTable& table, iDBObject& object,
+                   SYS_String (*ownerItem)(const StorageTable&, iDBObject&) = ItemOf);
+// The item in which the next session will look for the object.
+SYS_String LastingItem(const StorageTable& table, iDBObject& object);
 
 // The same without the objects that have never had an item.
 SYS_String LastItem(const iDBObject& object);

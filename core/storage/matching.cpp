@@ -14,88 +14,69 @@ namespace sdb {
 
 namespace {
 
-// An item whose owner isn't there has the path of no object.
-struct Path {
-    std::string name;
-    bool hasOwner;
-    const iDBObject* owner;
-
-    auto operator<=>(const Path&) const = default;
-};
-
 class Matching {
 public:
-    Matching(const StorageTable& table, iStorageItem& section, const std::vector<iDBObject*>& objects,
-             ItemFinder& finder)
-        : m_table(table), m_objects(objects), m_finder(finder)
+    Matching(const StorageTable& table, ItemFinder& finder) : m_table(table), m_finder(finder) {}
+
+    void Match(iStorageItem& section, const std::vector<iDBObject*>& objects)
     {
+        std::map<std::pair<const iDBObject*, std::string>, Group> ofOnePath;
+        Group others;
         iStorageItem* item;
-        for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);)
-            m_items.emplace(PathOf(*item), item);
-    }
-
-    // Gives the items the objects of the same path, or else those whose path no item has.
-    void ByUID(bool ofSamePath)
-    {
-        for (const auto& [path, item] : m_items) {
-            const auto uid = IsFree(*item) && !IsDeleted(*item) ? UIDIn(*item) : std::nullopt;
-            iDBObject* const object = uid ? m_objects[0]->GetDatabase()->GetByUID(m_table.type.id, *uid) : nullptr;
-            if (object && m_finder.IsFree(*object) &&
-                (ofSamePath ? PathOf(*object) == path : !m_items.contains(PathOf(*object))))
-                m_finder.Assign(m_table.type, *object, item->GetName());
+        for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);) {
+            const auto told = m_finder.OwnerIn(m_table, *item);
+            const iDBObject* const owner = told ? m_finder.Find(*told) : nullptr;
+            if (owner || !told)
+                ofOnePath[{owner, NameIn(m_table, *item).c_str()}].items.push_back(item);
+            others.items.push_back(item);
         }
-    }
+        for (iDBObject* object : objects)
+            if (!HasLostOwner(m_table, *object))
+                ofOnePath[{OwnerOf(m_table, *object), NameInPath(m_table, *object).c_str()}].objects.push_back(object);
 
-    void ByPath()
-    {
-        std::map<Path, std::vector<iDBObject*>> objectsOfPath;
-        for (iDBObject* object : m_objects)
-            if (m_finder.IsFree(*object) && !HasLostOwner(m_table, *object))
-                objectsOfPath[PathOf(*object)].push_back(object);
-        for (auto& [path, namesakes] : objectsOfPath) {
-            std::vector<iStorageItem*> items;
-            for (auto [item, end] = m_items.equal_range(path); item != end; ++item)
-                if (IsFree(*item->second))
-                    items.push_back(item->second);
-            if (items.size() + namesakes.size() > 2)
-                ByValues(items, namesakes);
-            for (std::size_t i = 0; i < items.size() && i < namesakes.size(); ++i)
-                m_finder.Assign(m_table.type, *namesakes[i], items[i]->GetName());
+        for (const auto& [path, group] : ofOnePath) {
+            By(&Matching::UID, group);
+            if (group.items.size() + group.objects.size() > 2)
+                By(&Matching::SentValues, group);
+            By(nullptr, group);
+            if (group.items.empty())
+                others.objects.insert(others.objects.end(), group.objects.begin(), group.objects.end());
         }
+        By(&Matching::UID, others);
     }
 
 private:
-    Path PathOf(iStorageItem& item) const
-    {
-        const auto owner = m_finder.OwnerIn(m_table, item);
-        return {NameIn(m_table, item).c_str(), owner.has_value(), owner ? m_finder.Find(*owner) : nullptr};
-    }
-    Path PathOf(iDBObject& object) const
-    {
-        const iDBObject* const owner = OwnerOf(m_table, object);
-        return {NameInPath(m_table, object).c_str(), owner != nullptr, owner};
-    }
-    bool IsFree(const iStorageItem& item) const { return !m_finder.Known(m_table.type, item.GetName()); }
+    struct Group {
+        std::vector<iStorageItem*> items;
+        std::vector<iDBObject*> objects;
+    };
+    // What tells an item or an object, whichever isn't null, from others.
+    using Mark = std::optional<std::string> (Matching::*)(iStorageItem*, iDBObject*) const;
 
-    // Leaves those that have no match.
-    void ByValues(std::vector<iStorageItem*>& items, std::vector<iDBObject*>& objects)
+    // Gives the items of a group that are still free the free objects of the same mark, or else any.
+    void By(Mark mark, const Group& group)
     {
-        std::multimap<std::string, iDBObject*> byValues;
-        for (iDBObject* object : objects)
-            byValues.emplace(SentValues(nullptr, object), object);
-        std::erase_if(items, [&](iStorageItem* item) {
-            const auto found = byValues.find(SentValues(item, nullptr));
-            if (found == byValues.end())
-                return false;
-            m_finder.Assign(m_table.type, *found->second, item->GetName());
-            byValues.erase(found);
-            return true;
-        });
-        std::erase_if(objects, [&](const iDBObject* object) { return !m_finder.IsFree(*object); });
+        std::multimap<std::optional<std::string>, iDBObject*> objects;
+        for (iDBObject* object : group.objects)
+            if (m_finder.IsFree(*object))
+                objects.emplace(mark ? (this->*mark)(nullptr, object) : "", object);
+        objects.erase(std::nullopt);
+        for (iStorageItem* item : group.items)
+            if (!m_finder.Known(m_table.type, item->GetName()))
+                if (const auto found = objects.find(mark ? (this->*mark)(item, nullptr) : ""); found != objects.end()) {
+                    m_finder.Assign(m_table.type, *found->second, item->GetName());
+                    objects.erase(found);
+                }
+    }
+
+    std::optional<std::string> UID(iStorageItem* item, iDBObject* object) const
+    {
+        const auto uid = object ? SavedUID(*object) : IsDeleted(*item) ? std::nullopt : UIDIn(*item);
+        return uid ? std::optional(std::to_string(*uid)) : std::nullopt;
     }
 
     // The shape and the properties that clients send, rounded as in storage. What an item doesn't tell is the default.
-    std::string SentValues(iStorageItem* item, iDBObject* object) const
+    std::optional<std::string> SentValues(iStorageItem* item, iDBObject* object) const
     {
         const AnyHandle handle(m_table.type, object);
         iStorageItem& rounded = *m_scratch.GetRoot();
@@ -118,9 +99,7 @@ private:
     }
 
     const StorageTable& m_table;
-    const std::vector<iDBObject*>& m_objects; // at least one
     ItemFinder& m_finder;
-    std::multimap<Path, iStorageItem*> m_items;
     const SCL::cStorageTree m_scratch;
 };
 
@@ -129,10 +108,7 @@ private:
 void MatchItems(const StorageTable& table, iStorageItem& section, const std::vector<iDBObject*>& objects,
                 ItemFinder& finder)
 {
-    Matching matching(table, section, objects, finder);
-    matching.ByUID(true);
-    matching.ByPath();
-    matching.ByUID(false);
+    Matching(table, finder).Match(section, objects);
 }
 
 } // namespace sdb

@@ -33,139 +33,72 @@ iStorageItem* ChildOf(iStorageItem* parent, const std::string& name)
     return parent && !name.empty() ? parent->GetChild(name.c_str()) : nullptr;
 }
 
-bool Is(const DBUID& flag, const iDBObject& object, int index = WholeObject)
+bool Is(const DBUID& flag, const iDBObject& object)
 {
     bool isSet = false;
-    object.GetFlag(&flag, index, isSet);
+    object.GetFlag(&flag, WholeObject, isSet);
     return isSet;
 }
 
-bool IsInherited(const iDBObject& object)
+// The names of the items in one section, each with the number that a further bearer may get.
+using TakenNames = std::unordered_map<std::string, std::int64_t>;
+
+bool Take(const std::string& name, TakenNames& taken)
 {
-    return Is(DBUID_Inherited, object);
+    return taken.try_emplace(name, 2).second;
 }
 
-// What a client has sent and a user has renamed keeps the client's name there: by that one the next session will know
-// it.
-std::string LastingPath(const StorageTable& table, iDBObject& object)
+// The name itself, or else with a line feed and the UID, or else with a line feed and a number.
+std::string TakeFree(const std::string& name, const iDBObject& object, TakenNames& taken)
 {
-    if (const SYS_String left = Note::Read<SYS_String>(&object, Note::PathLeft);
-        !left.empty() && !OwnerOf(table, object))
-        return left;
-    std::string path = PathOf(table, object);
-    if (SYS_String name; object.GetProp(&ClientNameID(), name) && !name.empty())
-        path.replace(0, std::strlen(NameInPath(table, object).c_str()), name.c_str());
-    return path;
+    if (Take(name, taken))
+        return name;
+    if (const auto uid = SavedUID(object))
+        if (std::string marked = name + '\n' + std::to_string(*uid); Take(marked, taken))
+            return marked;
+    for (std::int64_t& next = taken.at(name);;)
+        if (std::string numbered = name + '\n' + std::to_string(next++); Take(numbered, taken))
+            return numbered;
 }
-
-// The item in which the next session will look for the object.
-SYS_String LastingItem(const StorageTable& table, iDBObject& object)
-{
-    const SYS_String last = LastItem(object);
-    std::string path = LastingPath(table, object);
-    if (iDBObject* const owner = OwnerOf(table, object)) {
-        const StorageTable& owners = StorageTable::Of(*owner);
-        path.resize(path.size() - ItemOf(owners, *owner).size());
-        path += LastingItem(owners, *owner).c_str();
-    }
-    return last.starts_with(path + '\n') ? last : SYS_String(path);
-}
-
-// An inherited item has to be overridden, or the object would come back under its former owner.
-bool IsLeftOut(const StorageTable& table, const iDBObject& object, const iStorageItem* item)
-{
-    return HasLostOwner(table, object) && !IsInherited(object) && !(item && item->IsInherited());
-}
-
-// The item of an object is named after that of its owner.
-const std::vector<const TypeFacts*>& OwnersFirst()
-{
-    static const auto types = [] {
-        std::vector<const TypeFacts*> sorted;
-        std::unordered_set<const TypeFacts*> seen;
-        const std::function<void(const TypeFacts&)> place = [&](const TypeFacts& type) {
-            if (!seen.insert(&type).second)
-                return;
-            for (const TypeFacts* other : AllTypes)
-                if (StorageTable::Of(type).OwnerOfType(*other))
-                    place(*other);
-            sorted.push_back(&type);
-        };
-        for (const TypeFacts* type : AllTypes)
-            place(*type);
-        return sorted;
-    }();
-    return types;
-}
-
-// The names of the items in one section.
-class TakenNames {
-public:
-    explicit TakenNames(const std::set<std::string>& deleted) : m_deleted(deleted) {}
-
-    bool Has(const std::string& name) const { return m_taken.contains(name); }
-    bool Keep(const std::string& name) { return m_taken.insert(name).second; }
-    bool Take(const std::string& name) { return !m_deleted.contains(name) && m_taken.insert(name).second; }
-
-    // The name itself, or else with a line feed and the UID, or else with a line feed and a number.
-    std::string TakeFree(const std::string& name, const iDBObject& object)
-    {
-        if (Take(name))
-            return name;
-        if (const auto uid = SavedUID(object))
-            if (std::string marked = name + '\n' + std::to_string(*uid); Take(marked))
-                return marked;
-        std::int64_t& next = m_nextNumbers.try_emplace(name, 2).first->second;
-        while (true)
-            if (std::string numbered = name + '\n' + std::to_string(next++); Take(numbered))
-                return numbered;
-    }
-
-private:
-    const std::set<std::string>& m_deleted;
-    std::unordered_set<std::string> m_taken;
-    std::unordered_map<std::string, std::int64_t> m_nextNumbers;
-};
 
 } // namespace
+
+void ItemRegistry::Gone::Enter(const std::string& item, Leave leave)
+{
+    if (!item.empty())
+        items[item] = std::max(items[item], leave);
+}
 
 void ItemRegistry::RegisterDeletion(const SYS_String& type, const SYS_String& item, bool isDeleted)
 {
     if (isDeleted)
-        m_gone[type].deleted.insert(item);
+        m_gone[type].Enter(item, Leave::Deleted);
     else
-        m_gone[type].deleted.erase(item);
+        m_gone[type].items.erase(item);
 }
 
 void ItemRegistry::RegisterRecall(const SYS_String& type, const SYS_String& item)
 {
-    m_gone[type].recalled.insert(item);
+    m_gone[type].Enter(item, Leave::Recalled);
 }
 
-bool ItemRegistry::HasDeletions(const SYS_String& type) const
+std::set<std::string> ItemRegistry::Deletions(const SYS_String& type) const
 {
-    const auto gone = m_gone.find(type);
-    return gone != m_gone.end() && !gone->second.deleted.empty();
+    std::set<std::string> names;
+    if (const auto gone = m_gone.find(type); gone != m_gone.end())
+        for (const auto& [name, leave] : gone->second.items)
+            if (leave == Leave::Deleted)
+                names.insert(name);
+    return names;
 }
 
 void ItemRegistry::SaveDeleted(const DBUID& type, iStorageItem& root) const
 {
-    if (!HasDeletions(type.key))
-        return;
-    std::set<std::string> names = m_gone.at(type.key).deleted;
-    iStorageItem* const section = root.GetChild(type.key);
-    ForObjects(m_database.GetObject(), type, [&](const iDBObject& object) {
-        const SYS_String name = LastItem(object);
-        if (name.empty() || !names.erase(name))
-            return;
-        if (iStorageItem* item = ChildOf(section, name); item && IsDeleted(*item))
-            item->Remove();
-    });
-    for (const std::string& name : names) {
-        if (iStorageItem* item = ChildOf(section, name))
-            item->Remove();
+    std::set<std::string> names = Deletions(type.key);
+    if (!names.empty())
+        ForObjects(m_database.GetObject(), type, [&](const iDBObject& object) { names.erase(LastItem(object)); });
+    for (const std::string& name : names)
         root.GetChild(type.key, true)->GetChild(name.c_str(), true)->SetIntAttribute("deleted", 1);
-    }
 }
 
 void ItemRegistry::OnDeleted(iDBObject& object)
@@ -174,16 +107,12 @@ void ItemRegistry::OnDeleted(iDBObject& object)
     Gone& gone = m_gone[table.type.id->key];
     const SYS_String read = LastItemRead(object), last = LastItem(object);
     const bool isByHost = Is(DBUID_Modified, object); // else a client has sent the deletion
-    std::set<std::string>& left = isByHost ? gone.dropped : gone.recalled;
     gone.outdated.insert(last);
     const bool wasSent = IsUIDLocked(object);
-    if (isByHost && wasSent && table.comesBack && !ItemOf(table, object).empty())
-        gone.deleted.insert(LastingItem(table, object));
-    else if (isByHost && IsInherited(object))
-        gone.deleted.insert(read.empty() ? ItemOf(table, object) : read);
+    if (isByHost && (wasSent || Is(DBUID_Inherited, object)) && !ItemOf(table, object).empty())
+        gone.Enter(wasSent || read.empty() ? LastingItem(table, object) : read, Leave::Deleted);
     for (const SYS_String& item : {read, last})
-        if (!item.empty() && !gone.deleted.contains(item))
-            left.insert(item);
+        gone.Enter(item, isByHost ? Leave::Dropped : Leave::Recalled);
     for (const ChildFacts& relation : table.type.children)
         for (iDBObject* child = object.GetChild(relation.id, 0); child;
              child = child->GetNextPeer(relation.id, &object))
@@ -199,12 +128,20 @@ void ItemRegistry::NameItems(iStorageItem& root, bool modifiedOnly)
     iDatabase* const database = m_database.GetObject();
     if (!database)
         return;
-    const bool isLastEdition = IsLastEdition(root);
+    const bool isLastEdition = m_edition && root.GetIntAttribute("edition") == m_edition;
     bool isNewEdition = false;
+    std::unordered_set<const TypeFacts*> named;
+    const std::function<void(const TypeFacts&)> name = [&](const TypeFacts& type) {
+        const StorageTable& table = StorageTable::Of(type);
+        if (!table.comesBack || !named.insert(&type).second)
+            return;
+        for (const TypeFacts* other : AllTypes) // the name of an item ends with that of its owner
+            if (!table.owners.empty() && table.OwnerOfType(*other))
+                name(*other);
+        isNewEdition |= NameItems(type, root.GetChild(type.id->key), modifiedOnly, isLastEdition);
+    };
     database->AsOne([&] { // a listener may clear the tree
-        for (const TypeFacts* type : OwnersFirst())
-            if (type->section && type->saves == TypeFacts::Saves::All)
-                isNewEdition |= NameItems(*type, root.GetChild(type->id->key), modifiedOnly, isLastEdition);
+        std::ranges::for_each(AllTypes, [&](const TypeFacts* type) { name(*type); });
         if (!isNewEdition)
             return;
         root.SetIntAttribute("edition", ++m_edition);
@@ -217,62 +154,64 @@ bool ItemRegistry::NameItems(const TypeFacts& type, iStorageItem* section, bool 
 {
     const StorageTable& table = StorageTable::Of(type);
     Gone& gone = m_gone[type.id->key];
-    TakenNames taken(gone.deleted);
+    TakenNames taken;
+    const auto give = [&](iDBObject& object, const SYS_String& name) {
+        SetItemSaved(object, name);
+        if (iStorageItem* item = ChildOf(section, name); item && IsDeleted(*item))
+            item->Remove();
+    };
     std::vector<iDBObject*> others;
     ForObjects(m_database.GetObject(), *type.id, [&](iDBObject& object) {
         const SYS_String read = LastItemRead(object), last = LastItem(object);
         const SYS_String& item = isLastEdition && !gone.outdated.contains(last) ? last : read;
-        if (IsLeftOut(table, object, ChildOf(section, item))) {
-            gone.dropped.insert({read, last});
-            gone.outdated.insert(last);
+        const iStorageItem* const present = ChildOf(section, item);
+        // An inherited item has to be overridden, or the object would come back under its former owner.
+        if (HasLostOwner(table, object) && !Is(DBUID_Inherited, object) && !(present && present->IsInherited())) {
+            gone.Enter(read, Leave::Dropped);
+            gone.Enter(last, Leave::Dropped);
             SetItemRead(object, "");
-        } else if (!item.empty() && (modifiedOnly || ChildOf(section, item)) && taken.Keep(item)) {
-            SetItemSaved(object, item);
+        } else if (!item.empty() && (modifiedOnly || present) && Take(item, taken)) {
+            give(object, item);
         } else {
             others.push_back(&object);
         }
     });
 
-    // Any tree that was saved to may still hold such an item, also when another object has got the name since.
-    for (const std::string& name : gone.dropped)
-        if (iStorageItem* item = taken.Has(name) ? nullptr : ChildOf(section, name)) {
-            if (item->IsInherited())
-                gone.deleted.insert(name);
-            item->Remove();
-        }
-
     // What an earlier save has put into this tree stays where it is.
     std::erase_if(others, [&](const iDBObject* object) {
         const SYS_String item = LastItem(*object);
-        return LastItemRead(*object).empty() && ChildOf(section, item) && taken.Take(item);
+        return !gone.items.contains(item) && ChildOf(section, item) && Take(item, taken);
     });
+
+    // Any tree that was saved to may still hold such an item, also when another object has got the name since.
+    for (auto& [name, leave] : gone.items) {
+        iStorageItem* const item = taken.contains(name) ? nullptr : ChildOf(section, name);
+        const bool isInherited = item && item->IsInherited();
+        if (item)
+            item->Remove();
+        if (isInherited && leave == Leave::Dropped)
+            leave = Leave::Deleted;
+        if (leave == Leave::Deleted)
+            Take(name, taken);
+        if (!isInherited || leave != Leave::Recalled)
+            continue;
+        item->SetIntAttribute("deleted", 1);
+        item->SetIntAttribute("recalled", 1);
+    }
+
     bool isNewEdition = false;
     for (iDBObject* object : others) {
         const SYS_String read = LastItemRead(*object), former = LastItem(*object);
         const bool isNamed = table.NameOf(*object).c_str()[0] != '\0';
-        const SYS_String item = isNamed ? taken.TakeFree(LastingPath(table, *object), *object) : "";
-        SetItemSaved(*object, item);
-        isNewEdition |= !modifiedOnly && (gone.dropped.contains(item) || (!read.empty() && read != item));
-        if (former != read && former != item)
-            gone.dropped.insert(former);
-    }
-
-    // What a client has deleted gives way when it is sent again.
-    for (const std::string& name : gone.recalled)
-        if (iStorageItem* item = ChildOf(section, name); item && (IsDeleted(*item) || !taken.Has(name))) {
-            const bool staysAway = item->IsInherited() && !taken.Has(name);
-            item->Remove();
-            if (!staysAway)
-                continue;
-            item->SetIntAttribute("deleted", 1);
-            item->SetIntAttribute("recalled", 1);
+        const SYS_String item = isNamed ? TakeFree(PathOf(table, *object), *object, taken) : "";
+        give(*object, item);
+        isNewEdition |= !modifiedOnly && (gone.items.contains(item) || (!read.empty() && read != item));
+        if (former != read && former != item) {
+            gone.Enter(former, Leave::Dropped);
+            gone.outdated.insert(former);
         }
+    }
     return isNewEdition;
-}
-
-bool ItemRegistry::IsLastEdition(const iStorageItem& root) const
-{
-    return m_edition && root.GetIntAttribute("edition") == m_edition;
 }
 
 std::shared_ptr<ItemFinder> ItemRegistry::Finder(iStorageItem* root)

@@ -23,7 +23,7 @@ public:
     void RegisterDeletion(const qor_ns::SYS_String& type, const qor_ns::SYS_String& item, bool isDeleted);
     // One that a client has sent. It gives way when the client sends the object again.
     void RegisterRecall(const qor_ns::SYS_String& type, const qor_ns::SYS_String& item);
-    bool HasDeletions(const qor_ns::SYS_String& type) const;
+    std::set<std::string> Deletions(const qor_ns::SYS_String& type) const;
     void SaveDeleted(const qor_ns::SDBAIF::DBUID& type, qor_ns::SCL::iStorageItem& root) const;
     void OnDeleted(qor_ns::SDBAIF::iDBObject& object);
     void Clear() { m_gone.clear(); }
@@ -36,17 +36,22 @@ public:
     bool IsLoading() const { return !m_finder.expired(); }
 
 private:
-    // The names of the items of one type that their objects have left.
+    // Why no object is in an item any more. Of two reasons, the later one here counts.
+    enum class Leave {
+        Recalled, // deleted by a client, who may send it again
+        Dropped,  // by the host, but no inherited document was known to hold it
+        Deleted,  // by the host: every save says so
+    };
+    // The items of one type that their objects have left.
     struct Gone {
-        std::set<std::string> deleted;  // every save says so
-        std::set<std::string> dropped;  // no inherited document was known to hold them
+        std::map<std::string, Leave> items;
         std::set<std::string> outdated; // since the last edition, which still holds them
-        std::set<std::string> recalled; // by clients, who may send them again
+
+        void Enter(const std::string& item, Leave leave);
     };
 
     // Answers whether a full save has given a former object's name, or an object another name than it was read under.
     bool NameItems(const TypeFacts& type, qor_ns::SCL::iStorageItem* section, bool modifiedOnly, bool isLastEdition);
-    bool IsLastEdition(const qor_ns::SCL::iStorageItem& root) const;
 
     const SYSDB::External::cDatabase& m_database;
     std::map<std::string, Gone> m_gone; // by schema name

@@ -45,7 +45,7 @@ void SDB_Database::RegisterDeletion(const char* type, const char* object, bool i
 
 bool SDB_Database::HasRegisteredDeletions(const char* type) const
 {
-    return m_items.HasDeletions(type);
+    return !m_items.Deletions(type).empty();
 }
 
 void SDB_Database::SaveDeleted(const DBUID* type, SCL::iStorageItem* root) const

@@ -28,7 +28,7 @@ template <class Visit> void ForListed(iStorageItem& list, const TypeFacts& type,
     SYS_String name;
     for (SCL::tHandle<void> cursor; list.GetNextChild(cursor, &child, &name);)
         if (child->GetLevel() <= farthest)
-            if (iDBObject* object = finder.FindOrMake({type, name, name}))
+            if (iDBObject* object = finder.Find({type, name, name}, true))
                 visit(*object, *child);
 }
 
@@ -77,7 +77,7 @@ public:
     void Read(iDBObject& other, const iStorageItem& item)
     {
         const SYS_String name = item.GetStringAttribute("link");
-        iDBObject* link = m_finder.FindOrMake({m_table.type, name, name});
+        iDBObject* link = m_finder.Find({m_table.type, name, name}, true);
         if (iDBObject* present = TakeUnlisted(other, link)) {
             link = present;
         } else if (link) {
@@ -140,7 +140,7 @@ void EnterLaterIfRefused(const Entry& entry, iDBObject& object, const Place& pla
 
 } // namespace
 
-std::optional<ItemFinder::Reference> ParentIn(const Entry& entry, const iStorageItem& item)
+std::optional<Reference> ParentIn(const Entry& entry, const iStorageItem& item)
 {
     const SYS_String name = item.GetStringAttribute("value");
     const TypeFacts* const type =
@@ -149,14 +149,14 @@ std::optional<ItemFinder::Reference> ParentIn(const Entry& entry, const iStorage
         return {};
     const SYS_String parentItem =
         item.GetLevel("item") == item.GetLevel("value") ? item.GetStringAttribute("item") : name;
-    return ItemFinder::Reference{*type, name, parentItem.c_str()};
+    return Reference{*type, name, parentItem.c_str()};
 }
 
 bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, ItemFinder& finder)
 {
     std::vector<Place> places;
     if (const auto named = ParentIn(entry, item)) {
-        if (iDBObject* parent = finder.FindOrMake(*named))
+        if (iDBObject* parent = finder.Find(*named, true))
             places.push_back({parent, item.GetIntAttribute("end")});
     } else if (!item.ViewAttribute("value").value_or("").empty()) {
         return false;
@@ -185,10 +185,9 @@ bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, Item
 
 void EnterOwnerTold(const StorageTable& table, iDBObject& object, iStorageItem& item, ItemFinder& finder)
 {
-    const auto owner = finder.OwnerIn(table, item);
-    if (!owner || &owner->type != ItemPath(table, item.ViewName()).ownerType)
-        return;
-    if (iDBObject* parent = finder.Find(*owner))
+    const auto told = ItemPath(table, item.ViewName()).owner;
+    const auto owner = told ? finder.OwnerIn(table, item) : std::nullopt;
+    if (iDBObject* parent = owner && &owner->type == &told->type ? finder.Find(*owner) : nullptr)
         Enter(*table.OwnerOfType(owner->type), object, {parent, -1});
 }
 

@@ -7,7 +7,7 @@
 namespace sdb {
 
 // The first parent that one child item names. Nothing for an empty name, or a type that isn't found by name.
-std::optional<ItemFinder::Reference> ParentIn(const StorageTable::Entry& entry, const iStorageItem& item);
+std::optional<Reference> ParentIn(const StorageTable::Entry& entry, const iStorageItem& item);
 
 // Puts the object under the parents that one child item names. False when it names a type that there isn't.
 bool ReadParents(const StorageTable::Entry& entry, iDBObject& object, iStorageItem& item, ItemFinder& finder);

@@ -125,7 +125,7 @@ private:
     // By the name of the object's item, which may be that of a former one.
     bool IsOwnerTold(const Entry& entry) const
     {
-        return entry.parent->isOwner && ItemPath(m_table, m_item.ViewName()).ownerType;
+        return entry.parent->isOwner && ItemPath(m_table, m_item.ViewName()).owner;
     }
 
     // One that was left without its owner isn't modified, but an inherited item may still tell of that.

@@ -110,6 +110,21 @@ TEST_F(Items, FindOwnersOfWhichTheTreeHasNone)
     EXPECT_EQ(Lines(), Names<DVQ_CsoConstraint>());
 }
 
+TEST_F(Items, HoldTheirObjectsAlsoUnderAnOwnerThatIsNotSaved)
+{
+    auto attribute = Make<DVQ_CsoAttribute>("A", 5);
+    Make<DVQ_CsoConstraint>("Max").IncludeCsoAttribute(attribute);
+    SaveAll();
+    Inherit();
+    auto unsaved = Make<DVQ_CsoConstraint>("Min");
+    Make<DVQ_CsoNetClass>("").IncludeCsoConstraint(unsaved);
+    unsaved.IncludeCsoAttribute(attribute);
+    SaveModified();
+    Reload();
+    EXPECT_EQ(Lines{"Max"}, Names<DVQ_CsoConstraint>());
+    EXPECT_EQ(Lines{"A"}, Names<DVQ_CsoAttribute>());
+}
+
 TEST_F(Items, OfAFullSaveAreNamedAnewAndChangesOverItKnowThem)
 {
     Load({{"BeoPart/A/Height=1", "BeoPart/B/Height=2"}});
@@ -130,10 +145,12 @@ TEST_F(Items, OfAFullSaveBelongToTheSuccessorsOfDeletedObjects)
 {
     Make<DVQ_BeoPart>("P").SetHeight(1);
     SaveAll();
+    EXPECT_FALSE(tree.GetRoot()->HasAttribute("edition"));
     Get<DVQ_BeoPart>("P").Delete();
     auto successor = Make<DVQ_BeoPart>("P");
     successor.SetHeight(2);
     SaveAll();
+    EXPECT_TRUE(tree.GetRoot()->HasAttribute("edition"));
     Inherit();
     successor.SetModified(0, &SDB_Database::DBUID_BeoPart_Height); // as if a client had sent it
     successor.SetUndersideHeight(3);
@@ -423,6 +440,7 @@ TEST_F(Items, OfRuleParametersFindThemByTheNamesInTheRulesText)
         parameter.SetParamName(name);
         rule.IncludeRuleParam(parameter);
     }
-    Load({{"RuleParam/Least\nGoHazardRule\nR/ParamName=Width", "RuleParam/Other\nGoHazardRule\nR/ParamName=Width"}});
+    Load({{"GoAttribute/A\nRuleParam\nLeast\nGoHazardRule\nR/Value=1",
+           "RuleParam/Least\nGoHazardRule\nR/ParamName=Width", "RuleParam/Other\nGoHazardRule\nR/ParamName=Width"}});
     EXPECT_EQ((Lines{"", "Least", "Other"}), Names<DVQ_RuleParam>());
 }

@@ -1,7 +1,9 @@
+#include "platform/database/uid.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPart.h"
 #include "schema/board/BeoVia.h"
+#include "schema/general/AttributeName.h"
 #include "schema/general/GoAttribute.h"
 #include "schema/verification/GoHazardData.h"
 #include "schema/verification/GoResultData.h"
@@ -149,6 +151,19 @@ TEST_F(Namesakes, UnderOneOwnerAreKnownByWhatTheClientSent)
     EXPECT_EQ((std::vector{3, 4, 1, 2}), places);
 }
 
+TEST_F(Namesakes, AnAttributesItemIsNamedAfterItsOwnerAndNotAfterTheDictionary)
+{
+    auto former = Make<DVQ_BeoComponent>("U1"), next = Make<DVQ_BeoComponent>("U2");
+    auto attribute = Give(former, "Size", "1");
+    attribute.SetUID(5);
+    Get<DVQ_AttributeName>("Size").SetName("Length");
+    former.Delete();
+    const char* const values = "^GoAttribute/[^/]*/Value";
+    EXPECT_EQ(Lines{"GoAttribute/Size\nBeoComponent\nU1/Value=1"}, SaveAll(values)) << "what is left keeps its path";
+    next.IncludeGoAttribute(attribute);
+    EXPECT_EQ(Lines{"GoAttribute/Size\nBeoComponent\nU2/Value=1"}, SaveAll(values));
+}
+
 TEST_F(Namesakes, AnAttributeWithoutAUIDIsSavedOnlyWithItsOwner)
 {
     DVQ_GoResultData result;
@@ -156,13 +171,14 @@ TEST_F(Namesakes, AnAttributeWithoutAUIDIsSavedOnlyWithItsOwner)
     auto finding = Make<DVQ_GoHazardData>("");
     Give(result, "Net", "result");
     Give(finding, "Net", "nameless");
+    Give(result, "Net", "the library's").SetUID(qor_ns::SDBAIF::FirstOwnUID);
     Give(result, "Net", "sent").SetUID(5);
     const Lines saved = {"GoAttribute/Net/Value=sent"};
     const char* const values = "^GoAttribute/[^/]*/Value";
     EXPECT_EQ(saved, SaveAll(values));
     design->Load(tree.GetRoot());
-    EXPECT_EQ(3, DVQ_GoAttribute::GetCount(design.get()));
-    EXPECT_EQ(2, result.GetGoAttributeCount());
+    EXPECT_EQ(4, DVQ_GoAttribute::GetCount(design.get()));
+    EXPECT_EQ(3, result.GetGoAttributeCount());
 
     finding.SetName("F");
     EXPECT_EQ((Lines{saved[0], "GoAttribute/Net\nViolation\nF/Value=nameless"}), SaveModified(values));

@@ -218,8 +218,10 @@ void PlayRounds(Editor& editor)
 TEST(StorageRounds, BringBackWhatTheEditsLeft)
 {
     constexpr unsigned Seeds = 56;
-    const unsigned first = Seeds * unsigned(GTEST_FLAG_GET(random_seed));
-    for (unsigned seed = first; seed < first + Seeds; ++seed) {
+    std::vector<unsigned> seeds = {442, 3814, 8140, 13677, 18704}; // these meet what few others do
+    for (unsigned i = 0; i < Seeds; ++i)
+        seeds.push_back(Seeds * unsigned(GTEST_FLAG_GET(random_seed)) + i);
+    for (const unsigned seed : seeds) {
         Editor editor(seed);
         PlayRounds(editor);
         ASSERT_FALSE(HasFailure()) << "seed " << seed << '\n' << editor.history.str();

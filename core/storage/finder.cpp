@@ -117,13 +117,14 @@ iDBObject* ItemFinder::Find(const Reference& reference, bool make)
         return nullptr;
     iStorageItem* const item = Item(type, reference.item);
     iDBObject* object = item ? Find(type, *item) : Known(type, reference.item);
-    if (object || (item && (IsDeleted(*item) || HasLostOwner(table, *item))))
-        return object;
-    if (const auto path = ItemPath(table, reference.item); !item && !path.owner)
-        object = m_database->GetByName(type.id, reference.name.c_str());
-    else if (const iDBObject* owner = item ? nullptr : Find(*path.owner))
-        object = owner->GetByName(table.OwnerOfType(path.owner->type)->id, reference.name.c_str());
-    if (object || !make)
+    if (!object && !item) {
+        const auto told = ItemPath(table, reference.item).owner;
+        if (!told)
+            object = m_database->GetByName(type.id, reference.name.c_str());
+        else if (const iDBObject* owner = Find(*told))
+            object = owner->GetByName(table.OwnerOfType(told->type)->id, reference.name.c_str());
+    }
+    if (object || !make || (item && (IsDeleted(*item) || HasLostOwner(table, *item))))
         return object;
 
     AnyHandle made(type, m_database->Create(type.id));

@@ -186,9 +186,12 @@ bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, Item
 void EnterOwnerTold(const StorageTable& table, iDBObject& object, iStorageItem& item, ItemFinder& finder)
 {
     const auto told = ItemPath(table, item.ViewName()).owner;
-    const auto owner = told ? finder.OwnerIn(table, item) : std::nullopt;
+    const Entry* const entry = told ? table.OwnerOfType(told->type) : nullptr;
+    if (!entry || item.GetChild(entry->item.data()))
+        return;
+    const auto owner = finder.OwnerIn(table, item);
     if (iDBObject* parent = owner && &owner->type == &told->type ? finder.Find(*owner) : nullptr)
-        Enter(*table.OwnerOfType(owner->type), object, {parent, -1});
+        Enter(*entry, object, {parent, -1});
 }
 
 void ReadLinks(const Entry& entry, iDBObject& object, iStorageItem& list, ItemFinder& finder)

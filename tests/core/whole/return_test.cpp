@@ -39,13 +39,11 @@ void ReceiveFindings(Design& design)
     }
 }
 
-// A file doesn't hold whether a rule is a root, nor that an enumeration was never set.
+// A file doesn't hold whether a rule is a root.
 Snapshot Kept(const Design& design)
 {
     Snapshot lines = SnapshotOf(design);
-    std::erase_if(lines, [](const std::string& line) {
-        return line.find(": Root ") != line.npos || line.find(": AssignModelBy ") != line.npos;
-    });
+    std::erase_if(lines, [](const std::string& line) { return line.find(": Root ") != line.npos; });
     return lines;
 }
 

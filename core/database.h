@@ -51,7 +51,7 @@ public:
     // inherit from the document that the design was loaded from, or be the very tree that it was loaded from.
     void Save(qor_ns::SCL::iStorageItem* root, bool modifiedOnly);
     // Adds to the design what the sections say. Makes the default geometry layers if there are none.
-    void Load(qor_ns::SCL::iStorageItem* root);
+    virtual void Load(qor_ns::SCL::iStorageItem* root);
 
     // The deleted objects that a save has to list, by the schema name of the type and the name of their item. Of those
     // that are deleted here they are the inherited ones, which would otherwise come back.

@@ -1,7 +1,9 @@
 #include "core/exchange_database.h"
 
+#include "core/completion/steps.h"
 #include "core/exchange/units.h"
 #include "core/notes.h"
+#include "platform/database/author.h"
 #include "schema/verification/GoProduct.h"
 
 #include <atomic>
@@ -34,6 +36,24 @@ void DVQ_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
     SDB_Database::Attach(root, ids);
     m_reception = sdb::Reception::Of(root);
     InitID(&DBUID_Antipad, true);
+}
+
+void DVQ_Database::Clear()
+{
+    *m_reception = {};
+    SDB_Database::Clear();
+}
+
+void DVQ_Database::Load(SCL::iStorageItem* root)
+{
+    if (!GetObject())
+        return;
+    GetObject()->AsOne([&] {
+        SDB_Database::Load(root);
+        const SDBAIF::Authorship document(SDBAIF::Author::Document);
+        sdb::SortStackups(*this);
+        RegisterLoadedLayers();
+    });
 }
 
 DVQ_Database* DVQ_Database::Instance()

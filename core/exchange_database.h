@@ -19,19 +19,22 @@ public:
 
     // What is known of a design that is being received stays with it: other databases over its root know the same.
     void Attach(qor_ns::SDBAIF::iDatabase* root, qor_ns::SDBAIF::iIDSet* ids) override;
+    void Clear() override;
+    void Load(qor_ns::SCL::iStorageItem* root) override;
 
     // The newest database; null once that is destroyed. Where other threads make databases, ask Instance.
     static DVQ_Database* s_db;
     static DVQ_Database* Instance();
 
-    // Prepares the design and forgets the layers of the last load.
+    // Prepares the design for a load. The layers of the last one are known until this one brings its own.
     void Init(int layerCount, const char* stackupName);
     int OnStartLoad() override;
     // Completes what has been received: deletes what is incomplete, and derives what verification works on.
     int OnEndLoad() override;
 
-    // The layers that have come since Init, by their numbers in the exchange. Two may have one electrical number: the
-    // first is the layer of that number, until it is sent anew as another object.
+    // The layers of the last load that has brought any, those that have come since, and those of a file, by their
+    // numbers in the exchange. Two may have one electrical number: the first is the layer of that number, until it is
+    // sent anew as another object.
     void OnAddLayer(const DVQ_BeoLayer& layer);
     qor_ns::SYS_String GetLayerName(int exchangeNumber) const;
     // A gap has the type -1, a number above all layers itself.
@@ -41,7 +44,7 @@ public:
     bool GetLayer(std::uint64_t electricalNumber, DVQ_BeoLayer* layer) const;
     // The highest electrical number, or -1. Without any, the end of a load makes it the highest exchange number + 1.
     int GetBottomLayer() const { return m_reception->bottomLayer; }
-    // All layers. Those that have come since Init are in the order of their arrival, the others where they were made.
+    // All layers. Those that are known are in the order of their arrival, the others where they were made.
     std::vector<DVQ_BeoLayer> GetLayersInOrder() const;
     void OnNamedAhead(DVQ_UID object) override;
 
@@ -78,6 +81,8 @@ public:
 
 private:
     DVQ_Database() = default;
+    void Register(const DVQ_BeoLayer& layer);
+    void RegisterLoadedLayers();
     void SetCommandClient(std::uint16_t client);
 
     std::shared_ptr<sdb::Reception> m_reception = sdb::Reception::Of(nullptr);

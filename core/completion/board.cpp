@@ -6,6 +6,8 @@
 #include "schema/board/BeoLayer.h"
 #include "schema/board/Stackup.h"
 
+#include <algorithm>
+
 using qor_ns::SYS_String;
 using qor_ns::SCL::cSharedPtr;
 
@@ -72,10 +74,25 @@ void GiveLayersTheirSentNames(DVQ_Database& design)
     }
 }
 
+void SortStackups(const SDB_Database& design)
+{
+    for (DVQ_Stackup stackup; stackup.GetNext(&design);) {
+        auto layers = ChildrenOf<DVQ_BeoLayer>(stackup, SchemaIds::DBUID_Stackup_BeoLayer);
+        if (std::ranges::is_sorted(layers, {}, &DVQ_BeoLayer::GetStackupIndex))
+            continue;
+        std::ranges::stable_sort(layers, {}, &DVQ_BeoLayer::GetStackupIndex);
+        for (DVQ_BeoLayer& layer : layers) {
+            stackup.ExcludeBeoLayer(layer);
+            stackup.IncludeBeoLayer(layer);
+        }
+    }
+}
+
 DVQ_BeoBoardOutline BuildDefaultStackup(const DVQ_Database& design)
 {
     DVQ_Stackup stackup = FindOrMake<DVQ_Stackup>(design, DefaultStackupName);
     NumberLayers(design, stackup);
+    SortStackups(design);
 
     DVQ_BeoBoardOutline outline;
     if (DVQ_BeoBoardOutline::GetCount(&design) > 1)

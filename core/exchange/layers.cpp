@@ -3,6 +3,7 @@
 #include "core/notes.h"
 #include "platform/database/author.h"
 #include "schema/board/BeoLayer.h"
+#include "schema/board/Stackup.h"
 
 #include <unordered_set>
 #include <utility>
@@ -15,6 +16,25 @@ namespace {
 
 constexpr int highestExchangeNumber = 0xFFFF;
 constexpr int highestElectricalNumber = 0xFF;
+
+// All layers. Those of the list stand in its order, the others where they were made.
+std::vector<DVQ_BeoLayer> LayersInOrderOf(const std::vector<cHandle>& list, const DVQ_Database& design)
+{
+    std::vector<const cHandle*> listed;
+    std::unordered_set<const iDBObject*> seen;
+    for (const cHandle& layer : list)
+        if (layer.IsValid() && seen.insert(layer.GetHandle()).second)
+            listed.push_back(&layer);
+
+    std::vector<DVQ_BeoLayer> layers;
+    auto next = listed.begin();
+    for (DVQ_BeoLayer layer; layer.GetNext(&design);) {
+        layers.push_back(layer);
+        if (seen.contains(layer.GetHandle()))
+            layers.back().SetHandle((*next++)->GetHandle());
+    }
+    return layers;
+}
 
 } // namespace
 
@@ -39,12 +59,35 @@ void DVQ_Database::Init(int layerCount, const char* stackupName)
         allLayers.SetID(0);
     }
 
-    m_reception->layers.clear();
-    m_reception->electricalLayers.clear();
-    m_reception->bottomLayer = -1;
+    m_reception->isNewLoad = true;
 }
 
 void DVQ_Database::OnAddLayer(const DVQ_BeoLayer& layer)
+{
+    if (m_reception->isNewLoad)
+        *m_reception = {};
+    Register(layer);
+}
+
+// Without the numbers that clients know them by, layers can't be meant by anybody. Those of a client count before those
+// of a file.
+void DVQ_Database::RegisterLoadedLayers()
+{
+    std::vector<cHandle> stacked;
+    for (DVQ_Stackup stackup; stackup.GetNext(this);)
+        for (DVQ_BeoLayer layer; stackup.GetNextBeoLayer(&layer);)
+            stacked.push_back(layer);
+
+    std::vector<DVQ_BeoLayer> layers = LayersInOrderOf(stacked, *this);
+    std::erase_if(layers, [&](const DVQ_BeoLayer& layer) {
+        std::int64_t uid;
+        return !layer.GetUID(uid) || m_reception->HasLayer(layer.GetLayerNumber());
+    });
+    for (const DVQ_BeoLayer& layer : layers)
+        Register(layer);
+}
+
+void DVQ_Database::Register(const DVQ_BeoLayer& layer)
 {
     const int number = layer.GetLayerNumber();
     const int electricalNumber = layer.GetID();
@@ -52,8 +95,6 @@ void DVQ_Database::OnAddLayer(const DVQ_BeoLayer& layer)
         return;
 
     sdb::Reception& known = *m_reception;
-    if (known.layers.empty()) // a load without layers leaves them in their order
-        known.layersByArrival.clear();
     if (known.layers.size() <= std::size_t(number))
         known.layers.resize(number + 1);
     sdb::Reception::Layer& exchanged = known.layers[number];
@@ -78,20 +119,7 @@ void DVQ_Database::OnAddLayer(const DVQ_BeoLayer& layer)
 
 std::vector<DVQ_BeoLayer> DVQ_Database::GetLayersInOrder() const
 {
-    std::vector<const cHandle*> arrived;
-    std::unordered_set<const iDBObject*> seen;
-    for (const cHandle& layer : m_reception->layersByArrival)
-        if (layer.IsValid() && seen.insert(layer.GetHandle()).second)
-            arrived.push_back(&layer);
-
-    std::vector<DVQ_BeoLayer> layers;
-    auto next = arrived.begin();
-    for (DVQ_BeoLayer layer; layer.GetNext(this);) {
-        layers.push_back(layer);
-        if (seen.contains(layer.GetHandle()))
-            layers.back().SetHandle((*next++)->GetHandle());
-    }
-    return layers;
+    return LayersInOrderOf(m_reception->layersByArrival, *this);
 }
 
 SYS_String DVQ_Database::GetLayerName(int exchangeNumber) const

@@ -137,6 +137,12 @@ void DVQ_BeoComponent::RebuildOutline(SDB_Database* database)
         BuildOutlineAndGroups(*this, *database);
 }
 
+void DVQ_BeoComponent::TakeLayerNumber()
+{
+    if (DVQ_BeoLayer layer; GetBeoLayer(&layer))
+        SetLayerNumber(layer.GetLayerNumber());
+}
+
 void DVQ_BeoComponent::DVQLoader::UpdateReportedType()
 {
     DVQ_BeoComponent& component = Current();

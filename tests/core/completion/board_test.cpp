@@ -57,6 +57,17 @@ TEST_F(Completion, ReplacesTheOutlineThatItMadeByOneFromAFile)
     EXPECT_EQ(Texts{"Board"}, Names<DVQ_BeoBoardOutline>());
 }
 
+// As a walk meets them.
+static std::vector<std::string> StackupOf(const DVQ_Database& design)
+{
+    std::vector<std::string> layers;
+    DVQ_Stackup stackup;
+    stackup.GetFirst(&design);
+    for (DVQ_BeoLayer layer; stackup.GetNextBeoLayer(&layer);)
+        layers.push_back(std::to_string(layer.GetStackupIndex()) + " " + layer.GetShortName());
+    return layers;
+}
+
 TEST_F(Completion, NumbersAndNamesTheLayersAsTheyCome)
 {
     using namespace client;
@@ -77,6 +88,16 @@ TEST_F(Completion, NumbersAndNamesTheLayersAsTheyCome)
             if (DVQ_Stackup stackup; layer.GetStackup(&stackup))
                 found.push_back(std::to_string(layer.GetStackupIndex()) + " " + layer.GetShortName());
         EXPECT_EQ(expected, found) << &sent - &loads[0].first;
+
+        SCL::cStorageTree tree;
+        design.Save(tree.GetRoot(), false);
+        Design loaded;
+        loaded.Load(tree.GetRoot());
+        std::ranges::sort(found);
+        EXPECT_EQ(found, StackupOf(design));
+        EXPECT_EQ(found, StackupOf(loaded));
+        loaded.OnEndLoad();
+        EXPECT_EQ(found, StackupOf(loaded));
     }
 }
 

@@ -1,7 +1,9 @@
-#include "core/exchange_database.h"
+#include "platform/core/storage_tree.h"
+#include "schema/board/BeoConductiveShape.h"
 #include "schema/board/BeoLayer.h"
+#include "schema/general/Area.h"
+#include "tests/schema/client.h"
 
-#include <gtest/gtest.h>
 #include <limits>
 
 using namespace qor_ns;
@@ -108,23 +110,112 @@ TEST_F(Layers, TakeAnElectricalNumberThatHasBecomeFree)
     EXPECT_EQ(second.GetHandle(), Electrical(2));
 }
 
-TEST_F(Layers, AreForgottenWhenALoadStarts)
+TEST_F(Layers, AreKnownUntilALoadBringsOthers)
 {
-    for (int load = 0; load < 2; ++load) {
-        EXPECT_EQ(0, database.OnStartLoad());
+    const auto expectNone = [&] {
         EXPECT_EQ(-1, database.GetBottomLayer());
         EXPECT_EQ(nullptr, Electrical(2));
         EXPECT_EQ("", database.GetLayerName(3));
         EXPECT_EQ(3, database.GetLayerType(3));
         EXPECT_EQ(3, database.GetPhysicalLayerNumber(3));
-        Add(3, 2);
+    };
+    EXPECT_EQ(0, database.OnStartLoad());
+    expectNone();
+    const DVQ_BeoLayer first = Add(3, 2, 7, "Inner");
+
+    database.OnStartLoad(); // another client's
+    for (const bool isOver : {false, true}) {
+        EXPECT_EQ(first.GetHandle(), Electrical(2));
+        EXPECT_EQ("Inner", database.GetLayerName(3));
+        EXPECT_EQ(7, database.GetLayerType(3));
+        EXPECT_EQ(2, database.GetPhysicalLayerNumber(3));
+        EXPECT_EQ(isOver ? 4 : 2, database.GetBottomLayer());
+        database.OnEndLoad();
+        Add(5, 4); // a single change
     }
 
+    database.OnStartLoad();
+    Add(4, 1);
+    EXPECT_EQ(1, database.GetBottomLayer());
+    EXPECT_EQ(nullptr, Electrical(2));
+    EXPECT_EQ(std::uint64_t(-1), database.GetPhysicalLayerNumber(5));
+    database.Clear();
+    expectNone();
+}
+
+TEST_F(Layers, IncludeOneForWhatBelongsToNoSingleOne)
+{
+    database.OnStartLoad();
+    database.OnStartLoad();
     DVQ_BeoLayer all;
     ASSERT_TRUE(all.Get(0, &database));
     EXPECT_EQ("(All layers)", all.GetName());
-    EXPECT_EQ(3, DVQ_BeoLayer::GetCount(&database)); // with one of each load
+    EXPECT_EQ(1, DVQ_BeoLayer::GetCount(&database));
     EXPECT_GE(DVQ_Database::DBUID_Antipad.id, 0);
+}
+
+TEST(LayersOfAFile, AreKnownWhereAClientHasSentNoneOfTheirNumbers)
+{
+    using namespace client;
+    const auto send = [](Design& to, int number, const char* name, int electrical, int type) {
+        to.Receive(
+            {Uid<DVQ_BeoLayer>(number), {Name(name), Long(45, number), Long(2092, electrical), Long(2038, type)}});
+    };
+    Design saved;
+    send(saved, 1, "Top", 1, 7);
+    send(saved, 2, "Mask", 0, 17);
+    send(saved, 3, "Bottom", 2, 7);
+    SCL::cStorageTree tree;
+    saved.Save(tree.GetRoot(), false);
+
+    for (const bool isReceived : {false, true}) {
+        Design design;
+        if (isReceived)
+            send(design, 1, "Notes", 0, 19);
+        design.OnStartLoad();
+        design.Load(tree.GetRoot());
+        EXPECT_EQ(isReceived ? "Notes" : "Top", design.GetLayerName(1));
+        EXPECT_EQ(isReceived ? 19 : 7, design.GetLayerType(1));
+        EXPECT_EQ(17, design.GetLayerType(2));
+        EXPECT_EQ(2, design.GetPhysicalLayerNumber(3));
+        EXPECT_EQ(2, design.GetBottomLayer());
+        EXPECT_EQ(-1, design.GetLayerType(0)) << "no client means (All layers)";
+
+        send(design, 4, "New", 1, 7);
+        EXPECT_EQ("", design.GetLayerName(3)) << "the load has brought layers of its own";
+    }
+}
+
+TEST(LayersOfALoad, HoldTheCopperThatComesLater)
+{
+    using namespace client;
+    const Update fill{Uid<DVQ_BeoConductiveShape>(1),
+                      {Shape(DVQ_Geometry().SetLayer(13).Add(DVQ_Polyline::Box({0, 0}, {100, 100})))}};
+    Design received, loaded;
+    for (const auto& [number, name, electrical] : {std::tuple{11, "Top", 1}, {12, "Core", 0}, {13, "Inner", 2}})
+        received.Receive({Uid<DVQ_BeoLayer>(number), {Name(name), Long(45, number), Long(2092, electrical)}});
+    received.Receive(fill);
+    received.OnEndLoad();
+    SCL::cStorageTree tree;
+    received.Save(tree.GetRoot(), false);
+    loaded.Load(tree.GetRoot());
+    received.OnStartLoad(); // of a client without layers
+    received.OnEndLoad();
+
+    for (Design* design : {&received, &loaded}) {
+        design->Receive(fill);
+        design->OnEndLoad();
+        ASSERT_EQ(1, DVQ_Area::GetCount(design));
+        DVQ_Area area;
+        area.GetFirst(design);
+        DVQ_BeoLayer layer;
+        EXPECT_TRUE(area.GetBeoLayer(&layer));
+        EXPECT_EQ("Inner", layer.GetShortName());
+        SCL::cSharedPtr<SDBAIF::iGeomIter> shape;
+        SCL::cSharedPtr<SDBAIF::iGeomLayer> place;
+        ASSERT_TRUE(area.GetGeometry(shape.Receive(), place.Receive()));
+        EXPECT_EQ(2, place->GetNumber());
+    }
 }
 
 TEST_F(Layers, OfGeometryBelongToTheStackup)

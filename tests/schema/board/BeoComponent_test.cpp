@@ -116,7 +116,7 @@ TEST(BeoComponent, FindsItsLayer)
         {"either side", {Long(Side, 2), Long(LayerNumber, 7)}, 2, 7},
         {"no electrical layer", {Long(LayerNumber, 6)}, 0, 6},
         {"beyond the layers", {Long(LayerNumber, 10)}, none, 10},
-        {"by relation", {Long(Side, 3), Parent(Uid<DVQ_BeoLayer>(5))}, 1, 0},
+        {"by relation", {Long(Side, 3), Long(LayerNumber, 7), Parent(Uid<DVQ_BeoLayer>(5))}, 1, 5},
         {"by the last shape", {Long(Side, 3), BoxOn(5), BoxOn(7)}, 2, 0},
         {"not by a shape off the copper", {Long(Side, 3), BoxOn(6), BoxOn(10)}, 3, 9},
     };
@@ -227,6 +227,19 @@ TEST_F(ComponentGeometry, FollowsTheLayerNumberAndTakesTheComponentAlong)
         EXPECT_EQ(shape, OutlineOf(Component()));
         EXPECT_EQ(electrical, LayerOf(Component())) << shape;
     }
+}
+
+TEST_F(ComponentGeometry, GoesAlongIntoTheLayerThatIsNamed)
+{
+    design.Receive({component, {Child(Uid<DVQ_BeoPin>(1))}});
+    for (const Way way : AllWays)
+        for (const auto& [number, shape, electrical] : {std::tuple{Bottom, "4: 0,0 7,7", 4}, {Top, "1: 0,0 7,7", 1}}) {
+            design.Receive(Relation(Uid<DVQ_BeoLayer>(number), component, way));
+            design.OnEndLoad();
+            EXPECT_EQ(number, Component().GetLayerNumber()) << way;
+            EXPECT_EQ(shape, OutlineOf(Component())) << way;
+            EXPECT_EQ(electrical, LayerOf(Component())) << way;
+        }
 }
 
 TEST_F(ComponentGeometry, IsRebuiltInItsLayerWhileThereIsAPlacementOutline)

@@ -64,7 +64,7 @@ public:
 
     void Change()
     {
-        switch (Below(10)) {
+        switch (Below(11)) {
         case 0:
             return InsertLayer();
         case 1:
@@ -84,7 +84,12 @@ public:
         case 7:
             m_components.erase(m_components.begin() + Below(m_components.size()));
             return AddComponent();
-        case 8:
+        case 8: {
+            Component& moved = Any(m_components);
+            moved.isOnTop = !moved.isOnTop;
+            return;
+        }
+        case 9:
             m_copper.erase(m_copper.begin() + Below(m_copper.size()));
             return AddCopper();
         default:
@@ -118,7 +123,7 @@ private:
     int Below(std::size_t end) { return int(m_random() % end); }
     template <class T> T& Any(std::vector<T>& all) { return all[Below(all.size())]; }
     std::size_t AnyLayer() { return Below(m_layers.size()); }
-    // Top and bottom stay, since components don't follow them.
+    // Top and bottom stay, since pads and components name them.
     std::size_t AnyInnerLayer() { return 1 + Below(m_layers.size() - 4); }
 
     void InsertLayer()
@@ -172,9 +177,10 @@ private:
     void AddTo(std::vector<Update>& updates, const Component& component) const
     {
         const DVQ_UID uid = Uid<DVQ_BeoComponent>(component.id);
-        updates.push_back({uid,
-                           {Named("U" + std::to_string(component.number)), Long(2077, component.isOnTop ? 1 : 3),
-                            Parent(Uid<DVQ_BeoCell>(component.cell))}});
+        updates.push_back(
+            {uid,
+             {Named("U" + std::to_string(component.number)), Long(2077, component.isOnTop ? 1 : 3),
+              Parent(Uid<DVQ_BeoLayer>(component.isOnTop ? 1 : 5)), Parent(Uid<DVQ_BeoCell>(component.cell))}});
         updates.push_back({Uid<DVQ_BeoPlacementOutline>(component.id), {Parent(uid), Box(7, 0, component.id)}});
         for (int pin = 0; const int number : component.pinNumbers) {
             const int id = 10 * component.id + ++pin;
@@ -214,8 +220,12 @@ void Receive(Design& design, const std::vector<Update>& updates, const std::vect
     for (const Update& update : former)
         if (std::ranges::find(updates, update.object, &Update::object) == updates.end())
             design.OnDeleteObject(update.object);
-    for (const Update& update : updates)
+    const auto isLayer = [](const Update& update) { return update.object.type == Uid<DVQ_BeoLayer>(0).type; };
+    for (const Update& update : updates) {
+        if (!isLayer(update) && isLayer(*(&update - 1)))
+            design.OnStartLoad(); // of another client, which has no layers
         design.Receive(update);
+    }
 }
 
 // What stays by design, or is numbered by the library.
@@ -245,7 +255,8 @@ TEST(ChangedBoards, EqualThoseThatANewDatabaseReceives)
             (revision % 2 ? design : other).OnEndLoad();
 
             Design fresh;
-            Receive(fresh, updates, {});
+            for (const Update& update : updates)
+                fresh.Receive(update);
             fresh.OnEndLoad();
             EXPECT_EQ("", Differences(Compared(fresh), Compared(design)));
             former = updates;

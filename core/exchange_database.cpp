@@ -3,7 +3,6 @@
 #include "core/completion/steps.h"
 #include "core/exchange/units.h"
 #include "core/notes.h"
-#include "platform/database/author.h"
 #include "schema/verification/GoProduct.h"
 
 #include <atomic>
@@ -50,7 +49,6 @@ void DVQ_Database::Load(SCL::iStorageItem* root)
         return;
     GetObject()->AsOne([&] {
         SDB_Database::Load(root);
-        const SDBAIF::Authorship document(SDBAIF::Author::Document);
         sdb::SortStackups(*this);
         RegisterLoadedLayers();
     });

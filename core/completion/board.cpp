@@ -2,6 +2,7 @@
 #include "core/completion/steps.h"
 #include "core/default_stackup.h"
 #include "core/notes.h"
+#include "platform/database/author.h"
 #include "schema/board/BeoContour.h"
 #include "schema/board/BeoLayer.h"
 #include "schema/board/Stackup.h"
@@ -10,6 +11,8 @@
 
 using qor_ns::SYS_String;
 using qor_ns::SCL::cSharedPtr;
+using qor_ns::SDBAIF::Author;
+using qor_ns::SDBAIF::Authorship;
 
 namespace sdb {
 
@@ -76,6 +79,7 @@ void GiveLayersTheirSentNames(DVQ_Database& design)
 
 void SortStackups(const SDB_Database& design)
 {
+    const Authorship document(Author::Document); // what a user has put into a stackup stays the user's
     for (DVQ_Stackup stackup; stackup.GetNext(&design);) {
         auto layers = ChildrenOf<DVQ_BeoLayer>(stackup, SchemaIds::DBUID_Stackup_BeoLayer);
         if (std::ranges::is_sorted(layers, {}, &DVQ_BeoLayer::GetStackupIndex))

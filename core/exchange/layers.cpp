@@ -69,8 +69,8 @@ void DVQ_Database::OnAddLayer(const DVQ_BeoLayer& layer)
     Register(layer);
 }
 
-// Without the numbers that clients know them by, layers can't be meant by anybody. Those of a client count before those
-// of a file.
+// A layer without a UID, such as "(All layers)", was never sent: no client means it by its number. Where a client has
+// sent a layer of the same number, that one counts.
 void DVQ_Database::RegisterLoadedLayers()
 {
     std::vector<cHandle> stacked;

@@ -22,7 +22,7 @@ struct Reception {
     std::vector<cHandle> layersByArrival;
     std::vector<cHandle> electricalLayers; // by electrical number
     int bottomLayer = -1;
-    bool isNewLoad = false; // which hasn't brought a layer yet
+    bool isNewLoad = false; // a load has started, and no layer has come yet
     bool HasLayer(std::size_t number) const { return number < layers.size() && layers[number].type != -1; }
 
     // That of the design; a new one without a design.

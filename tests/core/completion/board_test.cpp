@@ -101,6 +101,20 @@ TEST_F(Completion, NumbersAndNamesTheLayersAsTheyCome)
     }
 }
 
+TEST_F(Completion, LeavesToTheUserWhatTheUserHasPutIntoTheStackup)
+{
+    Make<DVQ_BeoLayer>("Top").SetReducedLayerType(ELayerType::Signal);
+    auto notes = Make<DVQ_BeoLayer>("Notes");
+    design.OnEndLoad();
+    DVQ_Stackup stackup;
+    stackup.GetFirst(&design);
+    stackup.IncludeBeoLayer(notes);
+    Make<DVQ_BeoLayer>("Bottom").SetReducedLayerType(ELayerType::Signal);
+    design.OnEndLoad();
+    EXPECT_EQ((Texts{"1 Top", "2 Bottom", "5 Notes"}), StackupOf(design));
+    EXPECT_TRUE(notes.IsModified(&SchemaIds::DBUID_Stackup_BeoLayer));
+}
+
 TEST_F(Completion, NumbersTheLayersIntoTheStackup)
 {
     using enum ELayerType;

@@ -124,6 +124,8 @@ struct TypeFacts {
 };
 
 // All types, in the order of their schema records.
+    // The property's code in the exchange. Throws std::invalid_argument when there is none.
+    std::int16_t CodeOf(std::string_view property) const;
 extern const std::span<const TypeFacts* const> AllTypes;
 // Null for an id that is no type's.
 const TypeFacts* TypeOf(int id);

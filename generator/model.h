@@ -73,7 +73,7 @@ struct Relation {
     const Type* link = nullptr;
     bool shared = false;
     bool owned = false;
-    bool naming = false;
+    bool telling = false;
     const Relation* joinedWith = nullptr; // the first of the relations that a getter for any type reads as one
     std::string then;                     // what the child does once the exchange has put it here
 

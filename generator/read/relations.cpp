@@ -32,7 +32,7 @@ void readChild(Draft& draft, const Line& line)
     relation.parent = &type;
     relation.shared = line.has("shared");
     relation.owned = line.has("owned");
-    relation.naming = line.has("naming");
+    relation.telling = line.has("telling");
     relation.then = line.value("then");
     draft.claim(line, type.name, relation.name);
 

@@ -93,7 +93,7 @@ std::string childRow(const Type& type, const Relation& relation)
     }
     row.flag("isShared", relation.shared);
     row.flag("isOwned", relation.owned);
-    row.flag("isNaming", relation.naming);
+    row.flag("isTelling", relation.telling);
     row.flag("addsGeometry", std::ranges::count(type.composite, &relation) > 0);
     if (relation.joinedWith && relation.joinedWith != &relation)
         row.add("joinedWith", "&" + schemaId(*relation.joinedWith));

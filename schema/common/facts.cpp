@@ -52,7 +52,7 @@ void Declare(qor_ns::SDBAIF::iDatabase& database)
                                                   : relation.link                              ? relation.id
                                                                                                : nullptr,
                                       .moved = relation.moved,
-                                      .naming = relation.isNaming});
+                                      .telling = relation.isTelling});
         for (const char* name : {"Selected", "Highlighted", "SdvqClientId"})
             if (const PropertyFacts* property = type->Property(name); property && !property->hasItem)
                 database.DeclareTransient(property->id);

@@ -79,7 +79,7 @@ struct ChildFacts {
     const DBUID* farEnd = nullptr;           // under which the other end holds the link objects
     bool isShared = false;
     bool isOwned = false;
-    bool isNaming = false;
+    bool isTelling = false;            // what the children answer depends on the values of their parent
     bool addsGeometry = false;         // of the children to that of their parent
     const DBUID* joinedWith = nullptr; // the first of the relations that share one parent
     // Operations that are written by hand; null where the common ones do.

@@ -326,13 +326,28 @@ TEST(RuleTree, KeepsRootOnARuleThatOnceHadNoParent)
         EXPECT_EQ(id == 1, design.Get<DVQ_GoHazardRule>(id).IsRoot()) << id;
 }
 
-TEST(RuleTree, ClosesNoCircle)
+TEST(RuleTree, HasTheLatestOrderThatItsClientSends)
 {
-    Design design;
-    design.Receive({Rule(2), {Parent(Rule(1)), Parent(Rule(2))}});
-    design.Receive({Rule(1), {Parent(Rule(2)), Saying("<Status value='2'/>")}});
-    EXPECT_TRUE(design.Get<DVQ_GoHazardRule>(1).IsRoot());
-    EXPECT_EQ(1, design.Get<DVQ_GoHazardRule>(1).GetChildRuleCount());
+    const auto pathOf = [](DVQ_GoHazardRule rule) {
+        std::string path = rule.GetName();
+        while (rule.GetGoHazardRule(&rule))
+            path = rule.GetName() + "/" + path;
+        return path;
+    };
+    const Update a{Rule(2), {Name("A"), Parent(Rule(1))}}, b{Rule(3), {Parent(Rule(2))}};
+    for (const std::vector<Update>& again : {std::vector{a, b}, {b, a}, {b}}) {
+        Design design;
+        design.Receive({Rule(1), {Name("All")}});
+        design.Receive(a);
+        design.Receive({Rule(3), {Name("B"), Parent(Rule(1))}});
+        auto group = design.Get<DVQ_GoHazardRule>(2);
+        design.Get<DVQ_GoHazardRule>(3).IncludeChildRule(group);
+        EXPECT_EQ("All/B/A", pathOf(group));
+        for (const Update& update : again)
+            design.Receive(update);
+        EXPECT_EQ("All/A/B", pathOf(design.Get<DVQ_GoHazardRule>(3)));
+        EXPECT_FALSE(group.IsModified(&SchemaIds::DBUID_GoHazardRule_ChildRule));
+    }
 }
 
 TEST(RuleTree, MayBeDeeperThanTheStack)

@@ -118,6 +118,40 @@ TEST_F(RuleStatus, IsRecomputedFromTheViolations)
     }
 }
 
+TEST_F(RuleStatus, IsDecidedOnlyWhereAUserSetsIt)
+{
+    Load({{"GoHazardRule/Top/Status=1", "GoHazardRule/Group/GoHazardRule=Top", "GoHazardRule/Group/Status=1",
+           "GoHazardRule/A/GoHazardRule=Group", "GoHazardRule/A/Status=1", "GoHazardRule/B/GoHazardRule=Group",
+           "GoHazardRule/B/Status=1"},
+          {}});
+    const struct {
+        const char* rule;
+        int status;
+        Lines decided;
+        int top, group;
+    } steps[] = {
+        {"A", 2, {"GoHazardRule/A/Status=2"}, 3, 3},
+        {"Group", 0, {"GoHazardRule/Group/Status=0", "GoHazardRule/A/Status=2"}, 0, 0},
+    };
+    for (const auto& [rule, status, decided, top, group] : steps) {
+        Get<DVQ_GoHazardRule>(rule).SetStatus(status);
+        EXPECT_EQ(decided, SaveModified("Status"));
+        for (const bool isLoaded : {false, true}) {
+            EXPECT_EQ(top, Get<DVQ_GoHazardRule>("Top").GetStatus()) << isLoaded;
+            EXPECT_EQ(group, Get<DVQ_GoHazardRule>("Group").GetStatus()) << isLoaded;
+            Reload();
+        }
+    }
+}
+
+TEST_F(RuleStatus, ThatIsRecomputedIsNoDecision)
+{
+    Load({{"GoHazardRule/Group/Group=1", "GoHazardRule/A/GoHazardRule=Group", "Violation/V/GoHazardRule=A"}, {}});
+    RecomputeRuleStatus(Get<DVQ_GoHazardRule>("Group"));
+    EXPECT_EQ(2, Get<DVQ_GoHazardRule>("A").GetStatus());
+    EXPECT_EQ(Lines(), SaveModified());
+}
+
 TEST_F(RuleStatus, IsRecomputedThroughGroupsOnly)
 {
     auto top = Make<DVQ_GoHazardRule>("Top");

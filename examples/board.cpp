@@ -22,22 +22,13 @@ using namespace qor_ns;
 namespace {
 
 // The exchange knows types and attributes by numbers, which stand in the tables of the types.
-template <class Object> std::int16_t Code()
-{
-    return Object::Facts.code;
-}
-
-template <class Object> std::int16_t Code(const char* property)
-{
-    return Object::Facts.Property(property)->code;
-}
-
-const std::int16_t Component = Code<DVQ_BeoComponent>(), ConductiveShape = Code<DVQ_BeoConductiveShape>(),
-                   Layer = Code<DVQ_BeoLayer>(), Net = Code<DVQ_BeoNet>(), Pin = Code<DVQ_BeoPin>(),
-                   Trace = Code<DVQ_BeoTrace>();
-const std::int16_t Name = Code<DVQ_BeoPin>("Name"), PinChainedType = Code<DVQ_BeoPin>("PinChainedType"),
-                   Side = Code<DVQ_BeoComponent>("Side"), LayerNumber = Code<DVQ_BeoLayer>("LayerNumber"),
-                   LayerElectrical = Code<DVQ_BeoLayer>("LayerElectrical");
+const std::int16_t Component = DVQ_BeoComponent::Facts.code, ConductiveShape = DVQ_BeoConductiveShape::Facts.code,
+                   Layer = DVQ_BeoLayer::Facts.code, Net = DVQ_BeoNet::Facts.code, Pin = DVQ_BeoPin::Facts.code,
+                   Trace = DVQ_BeoTrace::Facts.code;
+const std::int16_t Name = DVQ_BeoPin::Facts.CodeOf("Name"), PinChainedType = DVQ_BeoPin::Facts.CodeOf("PinChainedType"),
+                   Side = DVQ_BeoComponent::Facts.CodeOf("Side"),
+                   LayerNumber = DVQ_BeoLayer::Facts.CodeOf("LayerNumber"),
+                   LayerElectrical = DVQ_BeoLayer::Facts.CodeOf("LayerElectrical");
 
 // The exchange counts nanometres, and the database tens of them.
 constexpr std::int32_t sentMillimetre = 1'000'000;

@@ -137,11 +137,6 @@ template <class Object> DVQ_UID Uid(std::int64_t id)
     return {id, Object::Facts.code};
 }
 
-template <class Object> std::int16_t Code(const char* property)
-{
-    return Object::Facts.Property(property)->code;
-}
-
 DVQ_Point At(double x, double y)
 {
     return {std::int32_t(x * 1'000'000), std::int32_t(y * 1'000'000)};
@@ -150,8 +145,8 @@ DVQ_Point At(double x, double y)
 void SendBoard(DVQ_InputInterface& to)
 {
     to.OnAddObject(Uid<DVQ_BeoLayer>(1));
-    to.OnSetAttributeLong(Code<DVQ_BeoLayer>("LayerNumber"), 1);
-    to.OnSetAttributeLong(Code<DVQ_BeoLayer>("LayerElectrical"), 1);
+    to.OnSetAttributeLong(DVQ_BeoLayer::Facts.CodeOf("LayerNumber"), 1);
+    to.OnSetAttributeLong(DVQ_BeoLayer::Facts.CodeOf("LayerElectrical"), 1);
     to.OnEndObjectUpdate();
 
     const auto send = [&](DVQ_UID object, DVQ_UID owner, DVQ_Geometry geometry) {
@@ -167,7 +162,7 @@ void SendBoard(DVQ_InputInterface& to)
                   ground = Uid<DVQ_BeoNet>(4);
     for (const auto& [net, name] : {std::pair{clock, "CLK"}, {reset, "RESET"}, {data, "DATA"}, {ground, "GND"}}) {
         to.OnAddObject(net);
-        to.OnSetAttributeString(Code<DVQ_BeoNet>("Name"), name);
+        to.OnSetAttributeString(DVQ_BeoNet::Facts.CodeOf("Name"), name);
         to.OnEndObjectUpdate();
     }
     send(Uid<DVQ_BeoTrace>(1), clock, track(At(0, 0), At(20, 0)));
@@ -177,13 +172,13 @@ void SendBoard(DVQ_InputInterface& to)
 
     const DVQ_UID component = Uid<DVQ_BeoComponent>(1);
     to.OnAddObject(component);
-    to.OnSetAttributeString(Code<DVQ_BeoComponent>("Name"), "U1");
+    to.OnSetAttributeString(DVQ_BeoComponent::Facts.CodeOf("Name"), "U1");
     to.OnEndObjectUpdate();
     const std::tuple<DVQ_UID, const char*, DVQ_Point> pins[] = {{clock, "6", At(0, 0)}, {reset, "7", At(9, 0.4)}};
     for (std::int64_t id = 0; const auto& [net, name, place] : pins) {
         const DVQ_UID pin = Uid<DVQ_BeoPin>(++id);
         to.OnAddObject(pin);
-        to.OnSetAttributeString(Code<DVQ_BeoPin>("Name"), name);
+        to.OnSetAttributeString(DVQ_BeoPin::Facts.CodeOf("Name"), name);
         to.OnAddParentRelation(component);
         to.OnAddParentRelation(net);
         to.OnEndObjectUpdate();

@@ -16,17 +16,12 @@ using namespace qor_ns;
 namespace {
 
 // The exchange knows types and attributes by numbers, which stand in the tables of the types.
-template <class Object> std::int16_t Code(const char* property)
-{
-    return Object::Facts.Property(property)->code;
-}
-
 const std::int16_t Category = DVQ_GoHazardType::Facts.code, Violation = DVQ_GoHazardData::Facts.code,
                    Rule = DVQ_GoHazardRule::Facts.code;
-const std::int16_t Name = Code<DVQ_GoHazardRule>("Name"), Enabled = Code<DVQ_GoHazardRule>("Enabled"),
-                   CategoryText = Code<DVQ_GoHazardType>("HazardDefaultFormatString"),
-                   ViolationText = Code<DVQ_GoHazardData>("HazardFormatString"),
-                   RuleText = Code<DVQ_GoHazardRule>("RuleParameters");
+const std::int16_t Name = DVQ_GoHazardRule::Facts.CodeOf("Name"), Enabled = DVQ_GoHazardRule::Facts.CodeOf("Enabled"),
+                   CategoryText = DVQ_GoHazardType::Facts.CodeOf("HazardDefaultFormatString"),
+                   ViolationText = DVQ_GoHazardData::Facts.CodeOf("HazardFormatString"),
+                   RuleText = DVQ_GoHazardRule::Facts.CodeOf("RuleParameters");
 
 // Plays the client application.
 void SendRun(DVQ_InputInterface& to)

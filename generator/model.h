@@ -57,6 +57,8 @@ struct Property {
     std::optional<std::pair<int, int>> range; // the numbers that storage keeps, where they aren't those of the kind
     bool isEmptyZero = false;
     std::string implies;               // the item of what the setter sets besides
+    std::string reaches;               // the item of the parent to which the setter gives the value, too
+    std::string substitute;            // of a name: the property that tells objects without one
     const Parent* qualifier = nullptr; // whose name stands in front of this one
 
     bool isIndexed() const { return kind == Kind::Points || kind == Kind::Ints; }
@@ -73,7 +75,7 @@ struct Relation {
     const Type* link = nullptr;
     bool shared = false;
     bool owned = false;
-    bool naming = false;
+    bool telling = false;
     const Relation* joinedWith = nullptr; // the first of the relations that a getter for any type reads as one
     std::string then;                     // what the child does once the exchange has put it here
 

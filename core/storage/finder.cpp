@@ -69,22 +69,23 @@ iDBObject* ItemFinder::Find(const TypeFacts& type, iStorageItem& item)
     if (!m_database)
         return nullptr;
     iDBObject* const known = Known(type, item.GetName());
-    return known ? known : FindParameter(StorageTable::Of(type), item);
+    return known ? known : FindNameless(StorageTable::Of(type), item);
 }
 
-// The text of a rule knows its parameters by another name, and makes them while the rule is loaded.
-iDBObject* ItemFinder::FindParameter(const StorageTable& table, iStorageItem& item)
+// A user may have named an object that clients send without a name.
+iDBObject* ItemFinder::FindNameless(const StorageTable& table, iStorageItem& item)
 {
-    const PropertyFacts* const name = table.type.Property("ParamName");
-    const iStorageItem* const told = name ? item.GetChild(name->name) : nullptr;
-    const auto rule = told ? OwnerIn(table, item) : std::nullopt;
-    const iDBObject* const owner = rule ? Find(*rule) : nullptr;
+    const char* const substitute = table.name ? table.name->substitute : nullptr;
+    const iStorageItem* const told = substitute ? item.GetChild(substitute) : nullptr;
+    const auto named = told ? OwnerIn(table, item) : std::nullopt;
+    const iDBObject* const owner = named ? Find(*named) : nullptr;
     if (!owner)
         return nullptr;
-    const DBUID* const relation = table.OwnerOfType(rule->type)->id;
+    const DBUID* const relation = table.OwnerOfType(named->type)->id;
+    const DBUID* const property = table.type.Property(substitute)->id;
     SYS_String text;
     for (iDBObject* object = owner->GetChild(relation, 0); object; object = object->GetNextPeer(relation))
-        if (object->GetProp(name->id, text) && text == told->GetStringAttribute("value") && IsFree(*object))
+        if (object->GetProp(property, text) && text == told->GetStringAttribute("value") && IsFree(*object))
             return object;
     return nullptr;
 }

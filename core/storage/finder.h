@@ -52,7 +52,7 @@ private:
     };
 
     Section& SectionOf(const TypeFacts& type);
-    iDBObject* FindParameter(const StorageTable& table, iStorageItem& item);
+    iDBObject* FindNameless(const StorageTable& table, iStorageItem& item);
 
     qor_ns::SDBAIF::iDatabase* const m_database;
     iStorageItem* const m_root;

@@ -4,7 +4,6 @@
 #include "platform/database/author.h"
 #include "schema/common/storage/loader.h"
 #include "schema/common/storage/table.h"
-#include "schema/schematic/FeoProperty.h"
 
 using namespace qor_ns;
 using sdb::TypeFacts;
@@ -35,7 +34,9 @@ void SDB_Database::Load(SCL::iStorageItem* root)
     for (SCL::tHandle<void> cursor; root->GetNextChild(cursor, &section);)
         if (const TypeFacts* type = sdb::TypeNamed(section->ViewName()); type && type->section)
             sdb::StorageLoader(this, *type).Load(section);
-    RecallPropertyOwners(*this);
+    for (const TypeFacts* type : sdb::AllTypes)
+        if (type->loaded)
+            type->loaded(*this);
 }
 
 void SDB_Database::RegisterDeletion(const char* type, const char* object, bool isDeleted)

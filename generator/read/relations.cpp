@@ -32,7 +32,7 @@ void readChild(Draft& draft, const Line& line)
     relation.parent = &type;
     relation.shared = line.has("shared");
     relation.owned = line.has("owned");
-    relation.naming = line.has("naming");
+    relation.telling = line.has("telling");
     relation.then = line.value("then");
     draft.claim(line, type.name, relation.name);
 
@@ -193,6 +193,23 @@ void findImplied(Draft& draft, const Line& line)
         line.refuse("there is no item '" + item + "'");
 }
 
+void checkReached(Draft& draft, const Line& line)
+{
+    const std::string item = line.value("reaches"), &name = line.words.front();
+    const auto isReached = [&](const Parent& parent) {
+        return parent.item == item && parent.type && parent.type->property(name);
+    };
+    if (!item.empty() && std::ranges::none_of(draft.owner(line).parents, isReached))
+        line.refuse("no parent '" + item + "' has a '" + name + "'");
+}
+
+void checkSubstitute(Draft& draft, const Line& line)
+{
+    const std::string name = line.value("else");
+    if (!name.empty() && !draft.owner(line).property(name))
+        line.refuse("there is no property '" + name + "'");
+}
+
 } // namespace
 
 void readRelations(Draft& draft)
@@ -204,6 +221,8 @@ void readRelations(Draft& draft)
     draft.each("property", findQualifier);
     draft.each("property", findOwners);
     draft.each("property", findImplied);
+    draft.each("property", checkReached);
+    draft.each("property", checkSubstitute);
 }
 
 } // namespace generator

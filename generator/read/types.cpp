@@ -142,6 +142,7 @@ void checkAttributes(const Line& line, const Property& property)
         {"empty", isOneOf({Kind::Enum})},
         {"qualified", isName},
         {"within", isName},
+        {"else", isName},
     };
     for (const auto& [attribute, isMeant] : meanings)
         if (!isMeant && !line.value(attribute).empty())
@@ -211,6 +212,8 @@ void readProperty(Draft& draft, const Line& line)
     property.range = range(line);
     property.isEmptyZero = line.has("empty=0");
     property.implies = line.value("implies");
+    property.reaches = line.value("reaches");
+    property.substitute = line.value("else");
 }
 
 // Every type ends with these, unless it states them itself.

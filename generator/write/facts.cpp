@@ -56,6 +56,10 @@ std::string propertyRow(const Type& type, const Property& property)
     row.flag("isEmptyZero", property.isEmptyZero);
     if (!property.implies.empty())
         row.text("implies", property.implies);
+    if (!property.reaches.empty())
+        row.text("reaches", property.reaches);
+    if (!property.substitute.empty())
+        row.text("substitute", property.substitute);
     if (property.qualifier)
         row.add("qualifier", "&" + schemaId(*property.qualifier->relation));
     const Words words = {{"Type", concreteClass(type)},
@@ -93,7 +97,7 @@ std::string childRow(const Type& type, const Relation& relation)
     }
     row.flag("isShared", relation.shared);
     row.flag("isOwned", relation.owned);
-    row.flag("isNaming", relation.naming);
+    row.flag("isTelling", relation.telling);
     row.flag("addsGeometry", std::ranges::count(type.composite, &relation) > 0);
     if (relation.joinedWith && relation.joinedWith != &relation)
         row.add("joinedWith", "&" + schemaId(*relation.joinedWith));
@@ -171,6 +175,8 @@ std::string writeFacts(const Type& type)
     facts.add("makeHandle", "MakeHandle<" + concreteClass(type) + ">");
     if (type.hasOwnLoader)
         facts.add("makeOwnLoader", concreteClass(type) + "::GetDVQLoader");
+    if (type.replaces("OnLoaded"))
+        facts.add("loaded", concreteClass(type) + "::OnLoaded");
 
     return table("PropertyFacts", "propertiesOf" + type.name, properties) +
            table("ChildFacts", "childrenOf" + type.name, children) +

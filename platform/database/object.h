@@ -144,8 +144,8 @@ struct RelationFacts {
     const DBUID* firstEnd = nullptr;
     // Called when a child has changed its parent, in whatever way; a side without a parent is null.
     void (*moved)(iDBObject* child, iDBObject* from, iDBObject* to) = nullptr;
-    // What the children are called depends on their parent's name.
-    bool naming = false;
+    // What the children answer depends on their parent's values.
+    bool telling = false;
 };
 
 // A set of geometry layers, numbered from 0.

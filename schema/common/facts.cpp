@@ -3,6 +3,8 @@
 #include "platform/database/object.h"
 
 #include <algorithm>
+#include <stdexcept>
+#include <string>
 
 namespace sdb {
 
@@ -15,6 +17,14 @@ template <class Facts> static const Facts* Find(std::span<const Facts> facts, st
 const PropertyFacts* TypeFacts::Property(std::string_view sought) const
 {
     return Find(properties, sought);
+}
+
+std::int16_t TypeFacts::CodeOf(std::string_view sought) const
+{
+    const PropertyFacts* const property = Property(sought);
+    if (!property || property->code == -1)
+        throw std::invalid_argument(std::string(name) + " has no code for a property '" + std::string(sought) + "'");
+    return property->code;
 }
 
 const ChildFacts* TypeFacts::Child(std::string_view relation) const
@@ -42,7 +52,7 @@ void Declare(qor_ns::SDBAIF::iDatabase& database)
                                                   : relation.link                              ? relation.id
                                                                                                : nullptr,
                                       .moved = relation.moved,
-                                      .naming = relation.isNaming});
+                                      .telling = relation.isTelling});
         for (const char* name : {"Selected", "Highlighted", "SdvqClientId"})
             if (const PropertyFacts* property = type->Property(name); property && !property->hasItem)
                 database.DeclareTransient(property->id);

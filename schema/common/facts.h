@@ -59,6 +59,9 @@ struct PropertyFacts {
     std::optional<Range> range = {}; // the numbers that are kept, where they aren't those of the kind
     bool isEmptyZero = false;        // else the empty text of an enumeration sets nothing
     const char* implies = nullptr;   // the item of what the setter sets besides
+    const char* reaches = nullptr;   // the item of the parent to which the setter gives the value, too
+    // Of a name: the property that tells objects without one.
+    const char* substitute = nullptr;
     // Of a name that begins with that of a parent, and that no two objects share: the parent's relation.
     const DBUID* qualifier = nullptr;
     // Accessors that are written by hand; null where the common ones do.
@@ -79,7 +82,7 @@ struct ChildFacts {
     const DBUID* farEnd = nullptr;           // under which the other end holds the link objects
     bool isShared = false;
     bool isOwned = false;
-    bool isNaming = false;
+    bool isTelling = false;            // what the children answer depends on the values of their parent
     bool addsGeometry = false;         // of the children to that of their parent
     const DBUID* joinedWith = nullptr; // the first of the relations that share one parent
     // Operations that are written by hand; null where the common ones do.
@@ -117,9 +120,12 @@ struct TypeFacts {
     Handle* (*makeHandle)(); // a new, empty concrete handle
     // Null where the standard loader receives the type.
     DVQ_InputInterface_DB* (*makeOwnLoader)(SDB_Database*) = nullptr;
+    void (*loaded)(const SDB_Database&) = nullptr; // called when a document has been loaded
 
     // Null when there is none of the name.
     const PropertyFacts* Property(std::string_view name) const;
+    // The property's code in the exchange. Throws std::invalid_argument when there is none.
+    std::int16_t CodeOf(std::string_view property) const;
     const ChildFacts* Child(std::string_view relation) const;
 };
 

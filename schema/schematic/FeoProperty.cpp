@@ -134,9 +134,9 @@ void Mirror(const DVQ_FeoProperty& property, bool hasName)
 } // namespace
 
 // A file keeps the mirrors, and they tell the owners.
-void RecallPropertyOwners(const SDB_Database& database)
+void DVQ_FeoProperty::OnLoaded(const SDB_Database& database)
 {
-    if (!DVQ_FeoProperty::GetCount(&database))
+    if (!GetCount(&database))
         return;
     for (DVQ_GoAttribute attribute; attribute.GetNext(&database);) {
         sdb::cHandle parent;

@@ -1,6 +1,7 @@
 #include "schema/verification/GoHazardRule.h"
 
 #include "core/exchange_database.h"
+#include "platform/database/author.h"
 #include "schema/commands/enums.h"
 #include "schema/common/children.h"
 #include "schema/common/value_names.h"
@@ -9,6 +10,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_set>
 #include <vector>
 
 using namespace qor_ns;
@@ -91,6 +93,22 @@ void ImportRuleParameters(const SDB_Database* database, DVQ_GoHazardRule& rule, 
     sdb::ImportParameters(database, rule, *item, ReadValueType);
 }
 
+// What follows from a user's decision isn't one itself.
+SDBAIF::Author Deriving()
+{
+    const SDBAIF::Author present = SDBAIF::Authorship::Present();
+    return present == SDBAIF::Author::Host ? SDBAIF::Author::Document : present;
+}
+
+// Answers whether that is another one.
+bool DeriveStatus(DVQ_GoHazardRule& group)
+{
+    const SDBAIF::Authorship library(Deriving());
+    const int before = group.GetStatus();
+    group.SetStatus(AggregateChildRuleStatus(group), false);
+    return group.GetStatus() != before;
+}
+
 } // namespace
 
 int DVQ_GoHazardRule::GetRuleParamByName(DVQ_RuleParam* parameter, const char* name) const
@@ -114,11 +132,8 @@ int AggregateChildRuleStatus(const DVQ_GoHazardRule& rule)
 
 void PropagateRuleStatus(DVQ_GoHazardRule rule)
 {
-    int before;
-    do {
-        before = rule.GetStatus();
-        rule.SetStatus(AggregateChildRuleStatus(rule), false);
-    } while (rule.GetStatus() != before && rule.GetGoHazardRule(&rule));
+    while (DeriveStatus(rule) && rule.GetGoHazardRule(&rule))
+        ;
 }
 
 bool DVQ_GoHazardRule::SetStatus(int status, bool propagate)
@@ -133,6 +148,7 @@ bool DVQ_GoHazardRule::SetStatus(int status, bool propagate)
 
 void RecomputeRuleStatus(const DVQ_GoHazardRule& top)
 {
+    const SDBAIF::Authorship library(Deriving());
     for (DVQ_GoHazardRule& rule : FromTheLeavesUp(top)) {
         if (rule.IsGroup())
             rule.SetStatus(AggregateChildRuleStatus(rule), false);
@@ -162,6 +178,19 @@ void AggregateRuleEnabled(const DVQ_GoHazardRule& top)
         groups[group.above].Add(group.Enabled());
         group.rule.SetEnabled(group.Enabled());
     }
+}
+
+// A document that inherits tells what users have decided of a rule, but has a former status of its group.
+void DVQ_GoHazardRule::OnLoaded(const SDB_Database& database)
+{
+    const auto isDecided = [](const DVQ_GoHazardRule& rule) {
+        return rule.IsModified(&SchemaIds::DBUID_GoHazardRule_Status);
+    };
+    std::unordered_set<const iDBObject*> groups;
+    for (DVQ_GoHazardRule rule, group; rule.GetNext(&database);)
+        if (isDecided(rule) && rule.GetGoHazardRule(&group) && groups.insert(group.GetHandle()).second)
+            while (!isDecided(group) && DeriveStatus(group) && group.GetGoHazardRule(&group))
+                ;
 }
 
 int DVQ_GoHazardRule::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)

@@ -7,7 +7,6 @@
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoVia.h"
 #include "schema/common/any_handle.h"
-#include "schema/common/children.h"
 #include "schema/verification/attribute_definitions.h"
 #include "schema/verification/attribute_items.h"
 
@@ -141,7 +140,7 @@ void Refer(const DVQ_GoAttribute& attribute, iDBObject* object)
 // The object that the attribute's value names. Among several of the name, only a UID moves the attribute away from the
 // one that it refers to.
 iDBObject* ObjectNamedBy(const DVQ_GoAttribute& attribute, iDatabase& database, const TypeFacts& type,
-                         std::optional<std::int64_t> uid = std::nullopt)
+                         std::optional<std::int64_t> uid)
 {
     const SYS_String name = attribute.GetValue();
     cHandle present;
@@ -180,7 +179,7 @@ void ImportAttributes(const Handle& owner, const Handle& category, const char* t
         return;
     iDatabase& database = *owner.GetHandle()->GetDatabase();
 
-    const bool isRead = ForEachItem(text, [&](const SYS_String& name, OptionsItem& item) {
+    ForEachItem(text, [&](const SYS_String& name, OptionsItem& item) {
         if (take && take(name, item.GetStringAttribute("value")))
             return;
         DVQ_GoAttribute attribute = FindAttribute(owner, name);
@@ -188,13 +187,6 @@ void ImportAttributes(const Handle& owner, const Handle& category, const char* t
             attribute = AddAttribute(owner, name);
         ImportValue(attribute, database, category, name, item);
     });
-    if (!isRead)
-        return;
-
-    // Also those of earlier texts, which the category may have declared since.
-    for (DVQ_GoAttribute& attribute : ChildrenOf<DVQ_GoAttribute>(owner, *AttributeRelation(owner)))
-        if (const TypeFacts* type = TypeOfKind(DeclaredKind(category, attribute.GetName()).value_or(0)))
-            Refer(attribute, ObjectNamedBy(attribute, database, *type));
 }
 
 } // namespace sdb

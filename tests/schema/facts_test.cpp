@@ -1,5 +1,6 @@
 #include "core/exchange_database.h"
 #include "platform/utility/prop_node.h"
+#include "schema/board/BeoPin.h"
 #include "schema/common/handle.h"
 
 #include <gtest/gtest.h>
@@ -144,4 +145,11 @@ TEST(Facts, HaveRecordsAndNodesInTheOrderOfTheSchema)
                 foundNodes.push_back(node->GetName());
         EXPECT_EQ(nodes, foundNodes);
     }
+}
+
+TEST(Facts, TellTheCodesOfPropertiesThatHaveOne)
+{
+    EXPECT_EQ(67, DVQ_BeoPin::Facts.CodeOf("Position"));
+    for (const char* property : {"Positon", "Selected"})
+        EXPECT_THROW(DVQ_BeoPin::Facts.CodeOf(property), std::invalid_argument) << property;
 }

@@ -48,7 +48,7 @@ public:
     void Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, iDBObject* parent = nullptr);
     // The same for those who watch the object's type or a relation in which it is a child.
     void TellOfChange(Object* object);
-    void TellOfValue(Object& object, int property);
+    void TellOfValue(Object& object);
 
     Attachments& GetAttachments() { return m_attachments; }
 

@@ -73,15 +73,15 @@ void Design::TellOfChange(Object* object)
     });
 }
 
-void Design::TellOfValue(Object& object, int property)
+void Design::TellOfValue(Object& object)
 {
     TellOfChange(&object);
     const int type = object.Type();
-    if (property != Schema::Of(type).nameProperty)
+    if (!Schema::Of(type).tellsChildren)
         return;
     object.ForEachField(Kind::Children, [&](const Field& field) {
         const SchemaFacts& facts = Schema::Of(field.key.Id(), type);
-        iDBObject* child = facts.naming ? object.GetChild(facts.record, 0) : nullptr;
+        iDBObject* child = facts.telling ? object.GetChild(facts.record, 0) : nullptr;
         for (; child; child = child->GetNextPeer(facts.record, &object))
             TellOfChange(static_cast<Object*>(child));
     });

@@ -74,7 +74,7 @@ int Object::Written(int id, const Field& field)
     if (!Schema::Of(id).isTransient)
         MarkChanged(field);
     if (In().IsWatched())
-        In().AsOne([&] { In().TellOfValue(*this, id); });
+        In().AsOne([&] { In().TellOfValue(*this); });
     return 1;
 }
 

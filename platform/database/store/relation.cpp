@@ -1,5 +1,6 @@
 #include "platform/database/store/relation.h"
 
+#include "platform/database/author.h"
 #include "platform/database/store/design.h"
 #include "platform/database/store/read_ahead.h"
 
@@ -106,6 +107,19 @@ bool Relation::WouldCircle(const Object& parent, const Object& child) const
     return false;
 }
 
+// A client's order counts, whoever has put the new parent below the child: the branch that holds it takes the child's
+// place. False where it has to stay.
+bool Relation::LiftBranch(Object& parent, Object& child)
+{
+    if (m_facts.shared || &parent == &child || Authorship::Present() != Author::Client)
+        return false;
+    Object* branch = &parent;
+    for (Object* above; (above = Object::At(LinkTo(*branch, nullptr)->parent)) != &child;)
+        branch = above;
+    Object* const place = ParentOf(child);
+    return (place && Include(*place, *branch, -1) > 0) || Exclude(child, *branch) > 0;
+}
+
 // A link made or taken away changes both of its ends.
 void Relation::MarkChanged(Object& parent, Object& child) const
 {
@@ -126,8 +140,10 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
         child.MarkSame(m_facts.storedAs);
         return 0;
     }
-    if (IsTooFar(parent, position) || WouldCircle(parent, child))
+    if (IsTooFar(parent, position))
         return -1;
+    if (WouldCircle(parent, child))
+        return LiftBranch(parent, child) ? Include(parent, child, position) : -1;
     Object* const oldParent = present ? Object::At(present->parent) : nullptr;
 
     if (!parent.FindOrAdd<ChildList>(ChildrenKey(), Kind::Children) ||

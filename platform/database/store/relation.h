@@ -64,6 +64,7 @@ private:
     bool IsTooFar(const Object& parent, std::int64_t position) const;
     const Object* NextBelow(const Object& top, const Object* object) const;
     bool WouldCircle(const Object& parent, const Object& child) const;
+    bool LiftBranch(Object& parent, Object& child);
     void MarkChanged(Object& parent, Object& child) const;
     void CloseUp(Object& parent, Children children, std::uint32_t count) const;
 

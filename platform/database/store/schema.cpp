@@ -86,7 +86,7 @@ void Schema::DeclareRelation(int relation, const RelationFacts& declared)
                             .storedAs = joinedWith ? joinedWith : relation,
                             .flaggedAs = idOf(declared.firstEnd),
                             .moved = declared.moved,
-                            .naming = declared.naming};
+                            .telling = declared.telling};
     const std::lock_guard lock(mutex);
     if (static_cast<const RelationForm&>(s_facts[relation]) == form)
         return;
@@ -94,6 +94,7 @@ void Schema::DeclareRelation(int relation, const RelationFacts& declared)
         facts.nextJoined = std::exchange(s_facts[joinedWith].nextJoined, relation);
     static_cast<RelationForm&>(s_facts[relation]) = form;
     s_facts[form.parentType].hasChildren = true;
+    s_facts[form.parentType].tellsChildren |= form.telling;
 }
 
 void Schema::DeclareTransient(int property)

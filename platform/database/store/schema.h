@@ -23,7 +23,7 @@ struct RelationForm {
     int storedAs;  // the id under which objects hold it
     int flaggedAs; // of a link's end: the id that marks both ends
     decltype(RelationFacts::moved) moved;
-    bool naming;
+    bool telling;
 
     bool operator==(const RelationForm&) const = default;
 };
@@ -33,8 +33,9 @@ struct SchemaFacts : RelationForm {
     const DBUID* record;
 
     bool isType;
-    bool hasChildren; // of a type that is the parent in some relation
-    int nameProperty; // of a type that has a property Name
+    bool hasChildren;   // of a type that is the parent in some relation
+    bool tellsChildren; // in some telling one
+    int nameProperty;   // of a type that has a property Name
 
     bool isTransient; // of a property
     int nextJoined;   // leads from a relation through all that are joined with it

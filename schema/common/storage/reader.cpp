@@ -182,38 +182,27 @@ private:
         SetFlags(entry, Origin(child));
     }
 
-    // The setters of a violation write to its identity. Its item has only a copy of those values: maybe an older one,
-    // or that of another identity.
-    bool SparesIdentity() const
+    // The setter would also change a parent that has an item of its own for the value, or that the object will leave.
+    bool SparesParent(const PropertyFacts& property) const
     {
-        iDBObject* const identity = m_object.GetHandle()->GetParent(&SchemaIds::DBUID_ViolationID_GoHazardData);
-        if (!identity)
+        const Entry* const relation = property.reaches ? m_table.Find(property.reaches) : nullptr;
+        iDBObject* const parent = relation ? m_object.GetHandle()->GetParent(relation->id) : nullptr;
+        if (!parent)
             return false;
-        const StorageTable& identities = StorageTable::Of(*identity);
-        if (m_finder.Item(identities.type, ItemOf(identities, *identity)))
-            return true;
-        const iStorageItem* const named = m_item.GetChild("ViolationID");
-        return named && named->GetStringAttribute("value") != StoredName(*identity);
-    }
-
-    // A rule's setter also sets the status of its group, which has one of its own in the tree.
-    bool SparesGroup(const PropertyFacts& property) const
-    {
-        iDBObject* const group = property.id == &SchemaIds::DBUID_GoHazardRule_Status
-                                     ? m_object.GetHandle()->GetParent(&SchemaIds::DBUID_GoHazardRule_ChildRule)
-                                     : nullptr;
-        iStorageItem* const item = group ? m_finder.Item(m_table.type, ItemOf(m_table, *group)) : nullptr;
-        return item && item->GetChild(property.name);
+        const StorageTable& parents = StorageTable::Of(*parent);
+        iStorageItem* const own = m_finder.Item(parents.type, ItemOf(parents, *parent));
+        const iStorageItem* const next = m_item.GetChild(property.reaches);
+        return (own && own->GetChild(property.name)) ||
+               (next && next->GetStringAttribute("value") != StoredName(*parent));
     }
 
     // What the setter would set besides is left to its own item, if there is one.
     void Store(const PropertyFacts& property, const Value& value)
     {
-        if (property.implies ? m_item.GetChild(property.implies) != nullptr
-                             : property.set && (SparesIdentity() || SparesGroup(property))) {
+        if ((property.implies && m_item.GetChild(property.implies)) || SparesParent(property)) {
             PropertyFacts plain = property;
             plain.set = nullptr;
-            plain.implies = nullptr;
+            plain.implies = plain.reaches = nullptr;
             return Store(plain, value);
         }
         std::visit([&](const auto& known) { m_object.Assign(property, known); }, value);

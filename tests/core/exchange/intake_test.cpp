@@ -297,7 +297,7 @@ TEST(ExchangeIntake, HasOneLoaderForObjectsOfOneTypeInARow)
 TEST(ExchangeIntake, GoesOnWithItsObjectAfterListenersHaveSentOthers)
 {
     using namespace client;
-    const auto position = DVQ_BeoPin::Facts.Property("Position")->code;
+    const auto position = DVQ_BeoPin::Facts.CodeOf("Position");
     const Call move = Calling(&DVQ_InputInterface::OnSetAttributePoint, position, DVQ_Point(10, 20));
 
     for (const DVQ_UID other : {Uid<DVQ_BeoPin>(3), Uid<DVQ_BeoNet>(3), DVQ_UID(3, 3001)}) {
@@ -328,8 +328,7 @@ TEST(ExchangeIntake, GoesOnWithItsObjectAfterAListenerHasThrown)
         throw std::runtime_error("the host gives up");
     });
     design.OnAddObject(Uid<DVQ_BeoPin>(1));
-    EXPECT_THROW(design.OnSetAttributePoint(DVQ_BeoPin::Facts.Property("Position")->code, {10, 20}),
-                 std::runtime_error);
+    EXPECT_THROW(design.OnSetAttributePoint(DVQ_BeoPin::Facts.CodeOf("Position"), {10, 20}), std::runtime_error);
     EXPECT_EQ(0, Name("moved")(design));
     EXPECT_EQ("moved", design.Get<SDB_BeoPin>(1).GetShortName());
 }
@@ -340,7 +339,7 @@ TEST(ExchangeIntake, ModifiesNothingButWhatListenersDo)
     Design design;
     Once listener(design, DVQ_BeoPin::Facts, [&] { design.Get<DVQ_BeoNet>(1).SetVoltage(5); });
     design.Receive({Uid<DVQ_BeoNet>(1), {Name("CLK")}});
-    const auto position = DVQ_BeoPin::Facts.Property("Position")->code;
+    const auto position = DVQ_BeoPin::Facts.CodeOf("Position");
     design.Receive({Uid<DVQ_BeoPin>(1),
                     {Name("1"), Parent(Uid<DVQ_BeoNet>(1)), Parent(Uid<DVQ_BeoComponent>(1)),
                      Calling(&DVQ_InputInterface::OnSetAttributePoint, position, DVQ_Point(10, 20))}});

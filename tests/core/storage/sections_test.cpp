@@ -109,17 +109,18 @@ protected:
             Fill(i, 1);
     }
 
-    // Changes all there is of the objects at one place. Their parents are those so many places further on.
+    // Changes all there is of the objects at one place. Their parents are those so many places further on. They come
+    // first: a new status goes on to the group in which the rule is by then.
     void Fill(int place, int step)
     {
         for (const TypeFacts* type : sdb::AllTypes)
             if (iDBObject* object = type->section ? At(*type, place) : nullptr) {
-                FillValues(AnyHandle(*type, object));
-                if (type->hasShape)
-                    FillShape(*object);
                 for (const ParentFacts& parent : type->parents)
                     if (ComesBack(parent))
                         Relate(*type, *object, parent, (place + step) % Count);
+                FillValues(AnyHandle(*type, object));
+                if (type->hasShape)
+                    FillShape(*object);
             }
     }
 

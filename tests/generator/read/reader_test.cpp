@@ -79,6 +79,8 @@ TEST(WrongSchema, IsRefusedWithPlaceAndReason)
         {"Pin", "type Pin\nproperty Count int empty=0", "2: 'empty' means nothing for 'Count int'"},
         {"Pin", "type Pin\nproperty Note text within=Net\nparent Net", "2: 'within' means nothing for 'Note text'"},
         {"Pin", "type Pin\nproperty Side enum:ESide implies=Layer", "2: there is no item 'Layer'"},
+        {"Pin", "type Pin\nproperty Side enum:ESide reaches=Net\nparent Net", "2: no parent 'Net' has a 'Side'"},
+        {"Pin", "type Pin\nproperty Name text else=Alias", "2: there is no property 'Alias'"},
         {"Pin", "type Pin\nproperty Name text qualified=Net", "2: there is no parent line for 'Net'"},
         {"Pin", "type Pin\nloader cLoader cOther", "2: a loader has no more than one other name"},
         {"Pin", "type Pin\nchild Next of=Pin then=Turn\nloader\nrule void Move(): moves",

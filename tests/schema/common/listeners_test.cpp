@@ -366,7 +366,7 @@ TEST(Listeners, HearOfANewNameOnceItIsThere)
 {
     Design design;
     design.OnAddObject({1, DVQ_BeoNet::Facts.code});
-    design.OnSetAttributeString(DVQ_BeoNet::Facts.Property("Name")->code, "of the client");
+    design.OnSetAttributeString(DVQ_BeoNet::Facts.CodeOf("Name"), "of the client");
     design.OnEndObjectUpdate();
     DVQ_BeoNet net;
     net.GetNext(&design);

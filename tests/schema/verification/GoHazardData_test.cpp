@@ -61,6 +61,53 @@ TEST(GoHazardData, KeepsWhatReviewersSayWithItsIdentity)
     EXPECT_EQ(EErrorSeverityType::Warning, violation.GetSeverity());
 }
 
+TEST(GoHazardData, StandsInOpenListsByWhatItsIdentitySays)
+{
+    using namespace qor_ns::SCL;
+    struct Reviewed : tRefCounted<iRefCounted>, iFilter {
+        bool Meets(void* object) const override
+        {
+            DVQ_GoHazardData violation;
+            violation.SetHandle(static_cast<sdb::iDBObject*>(object));
+            return !KnownValuesOf(violation).empty();
+        }
+    };
+    struct : tListener<iListener> {
+        void OnEvent(int, void*, void*) override { ++events; }
+        int events = 0;
+    } listener;
+    Design design;
+    DVQ_ViolationID identity;
+    identity.Create(&design);
+    for (const char* name : {"a", "b", "c"}) {
+        design.Receive({Uid<DVQ_GoHazardData>(*name), {Name(name)}});
+        if (auto violation = design.Get<DVQ_GoHazardData>(*name); *name != 'c')
+            identity.IncludeGoHazardData(violation);
+    }
+    auto a = design.Get<DVQ_GoHazardData>('a'), b = design.Get<DVQ_GoHazardData>('b');
+    DVQ_GoHazardData::Collection reviewed(&design, true);
+    reviewed.SetFilter(new Reviewed);
+    reviewed.AddListener(&listener);
+
+    const std::pair<std::function<void()>, const char*> edits[] = {
+        {[&] { a.SetNotes("n"); }, "a b"},
+        {[&] { identity.SetNotes(""); }, ""},
+        {[&] { b.SetSeverity(EErrorSeverityType::Warning); }, "a b"},
+        {[&] { identity.ExcludeGoHazardData(a); }, "b"},
+        {[&] { identity.SetSeverity(EErrorSeverityType::Error); }, ""},
+        {[&] { b.SetStatus(EErrorStatus::Approved); }, "b"},
+        {[&] { identity.Delete(); }, ""},
+    };
+    for (const auto& [edit, expected] : edits) {
+        edit();
+        EXPECT_LT(0, std::exchange(listener.events, 0));
+        std::string names;
+        for (DVQ_GoHazardData each; reviewed.GetNextHandle(each);)
+            Append(names, each.GetName());
+        EXPECT_EQ(expected, names);
+    }
+}
+
 TEST(GoHazardData, TellsWhenItsIdentityRefusesAValue)
 {
     struct : sdb::iDBObject {

@@ -118,6 +118,40 @@ TEST_F(RuleStatus, IsRecomputedFromTheViolations)
     }
 }
 
+TEST_F(RuleStatus, IsDecidedOnlyWhereAUserSetsIt)
+{
+    Load({{"GoHazardRule/Top/Status=1", "GoHazardRule/Group/GoHazardRule=Top", "GoHazardRule/Group/Status=1",
+           "GoHazardRule/A/GoHazardRule=Group", "GoHazardRule/A/Status=1", "GoHazardRule/B/GoHazardRule=Group",
+           "GoHazardRule/B/Status=1"},
+          {}});
+    const struct {
+        const char* rule;
+        int status;
+        Lines decided;
+        int top, group;
+    } steps[] = {
+        {"A", 2, {"GoHazardRule/A/Status=2"}, 3, 3},
+        {"Group", 0, {"GoHazardRule/Group/Status=0", "GoHazardRule/A/Status=2"}, 0, 0},
+    };
+    for (const auto& [rule, status, decided, top, group] : steps) {
+        Get<DVQ_GoHazardRule>(rule).SetStatus(status);
+        EXPECT_EQ(decided, SaveModified("Status"));
+        for (const bool isLoaded : {false, true}) {
+            EXPECT_EQ(top, Get<DVQ_GoHazardRule>("Top").GetStatus()) << isLoaded;
+            EXPECT_EQ(group, Get<DVQ_GoHazardRule>("Group").GetStatus()) << isLoaded;
+            Reload();
+        }
+    }
+}
+
+TEST_F(RuleStatus, ThatIsRecomputedIsNoDecision)
+{
+    Load({{"GoHazardRule/Group/Group=1", "GoHazardRule/A/GoHazardRule=Group", "Violation/V/GoHazardRule=A"}, {}});
+    RecomputeRuleStatus(Get<DVQ_GoHazardRule>("Group"));
+    EXPECT_EQ(2, Get<DVQ_GoHazardRule>("A").GetStatus());
+    EXPECT_EQ(Lines(), SaveModified());
+}
+
 TEST_F(RuleStatus, IsRecomputedThroughGroupsOnly)
 {
     auto top = Make<DVQ_GoHazardRule>("Top");
@@ -326,13 +360,28 @@ TEST(RuleTree, KeepsRootOnARuleThatOnceHadNoParent)
         EXPECT_EQ(id == 1, design.Get<DVQ_GoHazardRule>(id).IsRoot()) << id;
 }
 
-TEST(RuleTree, ClosesNoCircle)
+TEST(RuleTree, HasTheLatestOrderThatItsClientSends)
 {
-    Design design;
-    design.Receive({Rule(2), {Parent(Rule(1)), Parent(Rule(2))}});
-    design.Receive({Rule(1), {Parent(Rule(2)), Saying("<Status value='2'/>")}});
-    EXPECT_TRUE(design.Get<DVQ_GoHazardRule>(1).IsRoot());
-    EXPECT_EQ(1, design.Get<DVQ_GoHazardRule>(1).GetChildRuleCount());
+    const auto pathOf = [](DVQ_GoHazardRule rule) {
+        std::string path = rule.GetName();
+        while (rule.GetGoHazardRule(&rule))
+            path = rule.GetName() + "/" + path;
+        return path;
+    };
+    const Update a{Rule(2), {Name("A"), Parent(Rule(1))}}, b{Rule(3), {Parent(Rule(2))}};
+    for (const std::vector<Update>& again : {std::vector{a, b}, {b, a}, {b}}) {
+        Design design;
+        design.Receive({Rule(1), {Name("All")}});
+        design.Receive(a);
+        design.Receive({Rule(3), {Name("B"), Parent(Rule(1))}});
+        auto group = design.Get<DVQ_GoHazardRule>(2);
+        design.Get<DVQ_GoHazardRule>(3).IncludeChildRule(group);
+        EXPECT_EQ("All/B/A", pathOf(group));
+        for (const Update& update : again)
+            design.Receive(update);
+        EXPECT_EQ("All/A/B", pathOf(design.Get<DVQ_GoHazardRule>(3)));
+        EXPECT_FALSE(group.IsModified(&SchemaIds::DBUID_GoHazardRule_ChildRule));
+    }
 }
 
 TEST(RuleTree, MayBeDeeperThanTheStack)

@@ -218,17 +218,20 @@ TYPED_TEST(FindingTexts, MakeNothingForItemsWithoutAName)
     EXPECT_EQ(first, AttributesOf(this->Found()) + this->DesignObjects());
 }
 
-TYPED_TEST(FindingTexts, AlsoJoinTheAttributesThatTheyDoNotList)
+TYPED_TEST(FindingTexts, LeaveTheAttributesThatTheyDoNotNameAsTheyAre)
 {
-    this->Send("<Late value='A'/>");
+    this->Send("<Net value='A'/><Other value='B'/><Late value='C'/>");
     this->design->Receive(
         {Uid<typename TypeParam::Category>(1), {Items(TypeParam::DefinitionsCode, "<Late value='5'/>")}});
-    this->design->Receive(
-        {Uid<DVQ_GoAttribute>(7), {Name("Part"), Text(92, "U1"), Parent(Uid<typename TypeParam::Finding>(1))}});
-    this->Send("<malformed");
-    EXPECT_EQ("Late=A Part=U1", AttributesOf(this->Found()));
-    this->Send("");
-    EXPECT_EQ("Late=A>PhysicalNet:A Part=U1>BeoComponent:U1", AttributesOf(this->Found()));
+    DVQ_BeoNet net;
+    net.GetByName(this->design.get(), "A");
+    net.SetName("renamed");
+    net.GetByName(this->design.get(), "B");
+    net.Delete();
+
+    this->Send("<Gap value='3'/>");
+    EXPECT_EQ("Net=A>PhysicalNet:renamed Other=B Late=C Gap=3", AttributesOf(this->Found()));
+    EXPECT_EQ("PhysicalNet:renamed", this->DesignObjects());
 }
 
 TYPED_TEST(FindingTexts, AreReadAlikeAmongManyAttributes)

@@ -1,3 +1,4 @@
+#include "platform/database/author.h"
 #include "tests/platform/database/design.h"
 
 #include <functional>
@@ -133,6 +134,27 @@ TEST_F(Relations, CanBeAsDeepAsTheDesignIsLarge)
         top->Delete();
         EXPECT_EQ(0, design->GetCount(&part));
     }
+}
+
+TEST_F(Relations, GiveWayToTheOrderOfAClient)
+{
+    const DBUID below = Relation("Part\nBelow", {.parentType = &part});
+    for (const Author author : {Author::Host, Author::Document, Author::Client})
+        for (const bool hasTop : {true, false}) {
+            iDBObject *const top = AddPart(), *const a = AddPart(), *const b = AddPart(), *const c = AddPart();
+            if (hasTop)
+                top->Include(&below, a);
+            a->Include(&below, b);
+            b->Include(&below, c);
+
+            const Authorship present(author);
+            EXPECT_EQ(-1, a->Include(&below, a));
+            const bool isClient = author == Author::Client;
+            EXPECT_EQ(isClient ? 1 : -1, c->Include(&below, a));
+            EXPECT_EQ(isClient ? c : hasTop ? top : nullptr, a->GetParent(&below));
+            EXPECT_EQ(isClient && !hasTop ? nullptr : isClient ? top : a, b->GetParent(&below));
+            EXPECT_EQ(b, c->GetParent(&below));
+        }
 }
 
 TEST_F(Relations, LetManyParentsShareOneChild)

@@ -239,7 +239,7 @@ TEST_F(StorageLoader, LeavesToAnItemWhatTheSettersOfOthersChange)
     const Lines group = {"GoHazardRule/G/Status=2", "GoHazardRule/A/Status=2", "GoHazardRule/A/GoHazardRule=G",
                          "GoHazardRule/B/Status=2", "GoHazardRule/B/GoHazardRule=G"};
     Load({group});
-    Load({group, {"GoHazardRule/A/Status=1"}});
+    Load({{"GoHazardRule/G/Status=2", "GoHazardRule/A/Status=1"}});
     EXPECT_EQ(2, Get<DVQ_GoHazardRule>("G").GetStatus());
     Load({{"GoHazardRule/G/Name=G", "GoHazardRule/A/Status=1", "GoHazardRule/B/Status=1"}});
     EXPECT_EQ(1, Get<DVQ_GoHazardRule>("G").GetStatus());

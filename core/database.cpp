@@ -25,7 +25,7 @@ void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
     if (ids)
         CheckNumbers(*ids);
     const bool isOtherRoot = root != GetObject();
-    m_typeListener.Disconnect();
+    m_deletionListener.Disconnect();
     cDatabase::Attach(root, ids);
 
     if (root) {
@@ -36,7 +36,8 @@ void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
     }
 
     for (const sdb::TypeFacts* type : sdb::AllTypes)
-        AddListener(&m_typeListener, type->id);
+        if (SCL::iEvent* deletions = root ? root->DeletionsOf(type->id) : nullptr)
+            deletions->AddListener(&m_deletionListener);
     if (!isOtherRoot)
         return;
 
@@ -49,8 +50,10 @@ void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
 
 void SDB_Database::Clear()
 {
-    cDatabase::Clear();
+    SCL::cAttempts attempts;
+    attempts.Try([&] { cDatabase::Clear(); });
     m_items.Clear();
+    attempts.Finish();
 }
 
 int SDB_Database::EnableNotifications(int enable, int notifyAll)

@@ -50,7 +50,8 @@ public:
     // Writes the design below the item, a section for each type: all of it, or what was modified. The tree may be new,
     // inherit from the document that the design was loaded from, or be the very tree that it was loaded from.
     void Save(qor_ns::SCL::iStorageItem* root, bool modifiedOnly);
-    // Adds to the design what the sections say. Makes the default geometry layers if there are none.
+    // Adds to the design what the sections say. Makes the default geometry layers if there are none. Listeners hear of
+    // it when all is loaded; of what is gone by then, they get only the address.
     virtual void Load(qor_ns::SCL::iStorageItem* root);
 
     // The deleted objects that a save has to list, by the schema name of the type and the name of their item. Of those
@@ -67,10 +68,11 @@ private:
     friend class sdb::StorageLoader;
 
     std::unique_ptr<Loader> MakeLoader(std::int16_t typeCode) override;
-    void OnTypeEvent(int event, void* object);
+    void LoadSections(qor_ns::SCL::iStorageItem& root);
+    void OnDeletion(int event, void* object);
 
     SYSDB::External::cGeomStackup m_stackup;
     qor_ns::SYS_String m_stackupName;
     sdb::ItemRegistry m_items{*this};
-    qor_ns::SCL::cEventHook<SDB_Database> m_typeListener{this, &SDB_Database::OnTypeEvent};
+    qor_ns::SCL::cEventHook<SDB_Database> m_deletionListener{this, &SDB_Database::OnDeletion};
 };

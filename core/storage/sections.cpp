@@ -55,8 +55,7 @@ void SDB_Database::SaveDeleted(const DBUID* type, SCL::iStorageItem* root) const
         m_items.SaveDeleted(*type, *root);
 }
 
-void SDB_Database::OnTypeEvent(int event, void* object)
+void SDB_Database::OnDeletion(int /*event*/, void* object)
 {
-    if (event == SDBAIF::ObjectDeleted)
-        m_items.OnDeleted(*static_cast<SDBAIF::iDBObject*>(object));
+    m_items.OnDeleted(*static_cast<SDBAIF::iDBObject*>(object));
 }

@@ -6,8 +6,7 @@ using namespace qor_ns::SDBAIF;
 namespace SYSDB::External {
 
 cDBContainer::cDBContainer(Object* object, const DBUID* id)
-    : m_place(object), m_id(id), m_root(object ? object->GetDatabase() : nullptr),
-      m_isRoot(object && object == m_root.get())
+    : m_id(id), m_root(object ? object->GetDatabase() : nullptr), m_isRoot(object && object == m_root.get())
 {
     m_object.SetHandle(object);
 }
@@ -60,25 +59,21 @@ bool cDBContainer::RemoveHandle(void* object)
 
 void cDBContainer::AddListener(SCL::iListener* listener, const SCL::iEventMask* mask, SCL::iHandleUpdater* updater)
 {
-    if (SCL::iEvent* const changes = m_root && !IsConnected() ? m_root->ChangesOf(m_id) : nullptr)
+    if (SCL::iEvent* const changes =
+            m_object.IsValid() && !IsConnected() ? m_object.GetHandle()->ChangesOf(m_id) : nullptr)
         changes->AddListener(this);
     tEvent::AddListener(listener, mask, updater);
 }
 
-bool cDBContainer::Holds(int event, void* object, const void* parent)
+void cDBContainer::UpdateView(int event, void* object, void* /*context*/)
 {
-    return (!parent || parent == m_place) && FindHandle(object) == (event != ElementRemoved);
+    UpdateViews(event, object);
 }
 
-void cDBContainer::UpdateView(int event, void* object, void* parent)
+void cDBContainer::OnEvent(int event, void* object, void* /*context*/)
 {
-    if (Holds(event, object, parent))
-        UpdateViews(event, object);
-}
-
-void cDBContainer::OnEvent(int event, void* object, void* parent)
-{
-    Tell(object, nullptr, [&] { return Holds(event, object, parent) ? event : 0; });
+    // It may have been undone since.
+    Tell(object, nullptr, [&] { return FindHandle(object) == (event != ElementRemoved) ? event : 0; });
 }
 
 bool cDBContainer::IsLessThan(void* a, void* b) const

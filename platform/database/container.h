@@ -37,16 +37,13 @@ public:
 
     void AddListener(qor_ns::SCL::iListener* listener, const qor_ns::SCL::iEventMask* mask = nullptr,
                      qor_ns::SCL::iHandleUpdater* updater = nullptr) override;
-    void UpdateView(int event, void* object, void* parent) override;
-    void OnEvent(int event, void* object, void* parent) override;
+    void UpdateView(int event, void* object, void* context) override;
+    void OnEvent(int event, void* object, void* context) override;
 
 private:
-    // Whether the event concerns this list, and hasn't been undone since.
-    bool Holds(int event, void* object, const void* parent);
     bool IsLessThan(void* a, void* b) const override;
 
     cHandle m_object;
-    const void* m_place; // of the object: its children are told to have left when it has gone
     const qor_ns::SDBAIF::DBUID* m_id;
     qor_ns::SCL::cSharedPtr<qor_ns::SDBAIF::iDatabase> m_root;
     bool m_isRoot;

@@ -26,7 +26,8 @@ extern const DBUID DBUID_Geometry; // indexes the flags of an object's shape
 constexpr int WholeObject = -1;
 
 enum EEvent {
-    ObjectDeleted = 0x60000001, // sent while the object is still whole
+    // Sent while the object is still whole. What goes during an operation is known only by its address: see AsOne.
+    ObjectDeleted = 0x60000001,
     PropertyChanged = 0x60000002,
     AnythingChanged = 0x60000003,
 };
@@ -97,6 +98,10 @@ public:
     {
         return false;
     }
+
+    // What happens to those children or objects, as the events of a container; the data is the child. Null for an id
+    // without a number. The source is there for whoever listens to it at once, and as long as somebody does.
+    virtual SCL::iEvent* ChangesOf(const DBUID* /*id*/) { return nullptr; }
 
     // The one shape. Setting it replaces the old one; three nulls remove it.
     virtual bool GetShape(iGeomIter** /*shape*/, iGeomLayer** /*layer*/ = nullptr) const { return false; }
@@ -179,16 +184,16 @@ public:
     // The events about the objects of a type: the data is the object, the context the event mask or null. Deletions are
     // sent also while notifications are switched off. Null for an id without a number.
     virtual SCL::iEvent* EventsOf(const DBUID* type) = 0;
+    // ObjectDeleted alone, always at once and before anybody else hears of it. For those who keep account of the
+    // design: they change nothing that others can see.
+    virtual SCL::iEvent* DeletionsOf(const DBUID* type) = 0;
     // Answers whether notifications were on before.
     virtual bool EnableNotifications(bool enable, bool notifyAll) = 0;
     // Tells all listeners that anything may have changed.
     virtual void NotifyAll() = 0;
 
-    // What happens to the objects of a type, or to the children in a relation, as the events of a container: the data
-    // is the object. The context is the parent that it came to or left; for a type, and after a change of the object,
-    // null. Null for an id without a number.
-    virtual SCL::iEvent* ChangesOf(const DBUID* id) = 0;
-    // Runs an operation that makes several changes. Listeners, who may change anything, hear of them only afterwards.
+    // Runs an operation that makes several changes. Listeners, who may change anything, hear of them only afterwards,
+    // and of each object once. If one throws, the operation is complete, and the others are told.
     template <class Do> void AsOne(Do operation) { Operate(std::ref(operation)); }
 
     // Null when there is none of the name and none is to be made.

@@ -15,11 +15,14 @@ SCL::cSharedPtr<iDatabase> CreateDatabase()
 Design::~Design()
 {
     for (const auto& population : m_populations)
-        if (population)
+        if (population) {
+            population->Deletions().DropListeners();
             population->Events().DropListeners();
-    for (const auto& changes : m_changes)
-        if (changes)
-            changes->DropListeners();
+        }
+    for (const auto& followers : m_followers)
+        if (followers)
+            for (auto& [holder, source] : followers->sources)
+                source.DropListeners();
     while (!m_attachments.empty())
         m_attachments.extract(m_attachments.begin());
 }

@@ -3,10 +3,12 @@
 #include "platform/core/attempts.h"
 #include "platform/core/container.h"
 #include "platform/database/store/child_names.h"
+#include "platform/database/store/news.h"
 #include "platform/database/store/population.h"
 #include "platform/database/store/stackup.h"
 
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 namespace qor_ns::SDBAIF {
@@ -38,15 +40,22 @@ public:
             const Bracket bracket(m_operations);
             operation();
         });
-        if (!m_untold.empty() && !m_operations)
+        if (!m_news.IsEmpty() && !m_operations)
             attempts.Try([&] { TellListeners(); });
         attempts.Finish();
     }
     void Send(Object& object, const SCL::iEventMask* mask, int event);
-    bool IsWatched() const { return !m_changes.empty(); }
-    // For operations: tell those who watch the type or relation. Without an object nothing happens.
-    void Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, iDBObject* parent = nullptr);
-    // The same for those who watch the object's type or a relation in which it is a child.
+    // A round of news lasts until listeners have heard of everything. Till then they know a dead object by its place.
+    std::uint32_t GetNewsRound() const { return m_newsRound; }
+    bool HasNewsSince(std::uint32_t round) const { return round == m_newsRound && HasNews(); }
+
+    // Those who follow what the parent holds in the relation, or the objects of a type.
+    using Source = SCL::tEvent<SCL::iEvent>;
+    Source& FollowersOf(int id, const Object* parent);
+    bool IsWatched() const { return !m_followers.empty(); }
+    // For operations: tell them. Without an object nothing happens.
+    void Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, const Object* parent = nullptr);
+    // The same for those who follow the object's type or a parent of it.
     void TellOfChange(Object* object);
     void TellOfValue(Object& object);
 
@@ -74,6 +83,7 @@ public:
     void DeclareTransient(const DBUID* property) override;
 
     SCL::iEvent* EventsOf(const DBUID* type) override;
+    SCL::iEvent* DeletionsOf(const DBUID* type) override;
     bool EnableNotifications(bool enable, bool notifyAll) override;
     void NotifyAll() override;
     SCL::iEvent* ChangesOf(const DBUID* id) override;
@@ -91,15 +101,10 @@ public:
     iDBObject* GetByName(const DBUID* type, const char* name) const override;
 
 private:
-    using Source = SCL::tEvent<SCL::iEvent>;
-
-    // What listeners are still to be told.
-    struct News {
-        Source* source;
-        int event;
-        iDBObject* object;
-        void* context;
-        std::shared_ptr<SCL::iEventMask> mask; // kept for them, where the context is one
+    // By the parent; a type has one source.
+    struct Followers {
+        std::unordered_map<std::uint64_t, Source> sources;
+        std::size_t limit = 16; // when it is reached, those without listeners go
     };
 
     class Bracket {
@@ -114,12 +119,17 @@ private:
 
     void Operate(const std::function<void()>& operation) override { AsOne(std::cref(operation)); }
     Population& PopulationOf(int type);
-    bool IsWatched(int id) const
+    // Never the same for two parents at one place.
+    static std::uint64_t HolderOf(const Object* parent)
     {
-        return std::size_t(id) < m_changes.size() && m_changes[id] && m_changes[id]->HasListeners();
+        return parent ? std::uint64_t(parent->Number()) << 32 | parent->Generation() : 0;
     }
+    bool IsWatched(int id) const { return std::size_t(id) < m_followers.size() && m_followers[id]; }
+    // Null where nobody listens.
+    Source* FindFollowers(int id, std::uint64_t holder) const;
+    bool HasNews() const { return m_tellings || !m_news.IsEmpty(); }
     void TellListeners();
-    void CallListeners(const News& news);
+    void CallListeners(Source& source, int event, iDBObject* object, const SCL::iEventMask* mask);
     void Remove(Object& object);
 
     Blocks m_blocks;
@@ -129,9 +139,11 @@ private:
     ChildNames m_childNames;
     Stackups m_stackups{*this};
     Attachments m_attachments;
-    std::vector<std::unique_ptr<Source>> m_changes; // by type or relation id; null until asked for
-    std::vector<News> m_untold;
+    std::vector<std::unique_ptr<Followers>> m_followers; // by type or relation id; null until there are some
+    News m_news;
     int m_operations = 0; // under way, one within the other
+    int m_tellings = 0;   // likewise
+    std::uint32_t m_newsRound = 0;
     bool m_notifying = true;
     unsigned m_references = 0;
 };

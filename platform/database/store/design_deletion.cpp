@@ -52,10 +52,10 @@ template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
 
 } // namespace
 
-// Everybody hears of all that goes while it is still whole. A listener may change anything meanwhile, except that what
-// is leaving takes part in no new relation, and is deleted only here. If one throws, all goes nevertheless: the others
-// have been told. A host that deletes an object has modified none of those that stay, unless it was the link between
-// them.
+// Everybody hears of all that goes while it is still whole, unless a larger operation is under way. A listener may
+// change anything meanwhile, except that what is leaving takes part in no new relation, and is deleted only here. If
+// one throws, all goes nevertheless: the others have been told. A host that deletes an object has modified none of
+// those that stay, unless it was the link between them.
 void Design::DeleteWithFollowers(Object& object)
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
@@ -70,6 +70,7 @@ void Design::DeleteWithFollowers(Object& object)
     };
     leave(object);
     for (std::size_t i = 0; i < leaving.size(); ++i) {
+        attempts.Try([&] { leaving[i]->GetPopulation().Deletions().Notify(ObjectDeleted, leaving[i]); });
         attempts.Try([&] { Send(*leaving[i], nullptr, ObjectDeleted); });
         ForEachFollower(*leaving[i], leave);
     }

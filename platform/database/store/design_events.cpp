@@ -1,12 +1,18 @@
 #include "platform/core/attempts.h"
 #include "platform/database/author.h"
 #include "platform/database/store/design.h"
+#include "platform/database/store/relation.h"
 
 namespace qor_ns::SDBAIF {
 
 SCL::iEvent* Design::EventsOf(const DBUID* type)
 {
     return Schema::Of(type).isType ? &PopulationOf(type->id).Events() : nullptr;
+}
+
+SCL::iEvent* Design::DeletionsOf(const DBUID* type)
+{
+    return Schema::Of(type).isType ? &PopulationOf(type->id).Deletions() : nullptr;
 }
 
 bool Design::EnableNotifications(bool enable, bool notifyAll)
@@ -22,44 +28,57 @@ void Design::NotifyAll()
     AsOne([&] {
         for (const auto& population : m_populations)
             if (population)
-                m_untold.push_back({&population->Events(), AnythingChanged, nullptr, nullptr, nullptr});
+                m_news.Add(population->Type(), 0, AnythingChanged, nullptr);
     });
 }
 
-SCL::iEvent* Design::ChangesOf(const DBUID* id)
+SCL::iEvent* Design::ChangesOf(const DBUID* type)
 {
-    if (!id || !Schema::Knows(id->id))
+    return Schema::Of(type).isType ? &FollowersOf(type->id, nullptr) : nullptr;
+}
+
+Design::Source& Design::FollowersOf(int id, const Object* parent)
+{
+    if (m_followers.size() <= std::size_t(id))
+        m_followers.resize(id + 1);
+    auto& followers = m_followers[id];
+    if (!followers)
+        followers = std::make_unique<Followers>();
+    auto& sources = followers->sources;
+    if (sources.size() >= followers->limit) {
+        std::erase_if(sources, [](const auto& source) { return !source.second.HasListeners(); });
+        followers->limit = 2 * sources.size() + 16;
+    }
+    return sources[HolderOf(parent)];
+}
+
+Design::Source* Design::FindFollowers(int id, std::uint64_t holder) const
+{
+    if (!IsWatched(id))
         return nullptr;
-    const std::size_t storedAs = std::size_t(Schema::Of(id->id).storedAs);
-    if (m_changes.size() <= storedAs)
-        m_changes.resize(storedAs + 1);
-    auto& changes = m_changes[storedAs];
-    if (!changes)
-        changes = std::make_unique<Source>();
-    return changes.get();
+    const auto found = m_followers[id]->sources.find(holder);
+    return found != m_followers[id]->sources.end() && found->second.HasListeners() ? &found->second : nullptr;
 }
 
 void Design::Send(Object& object, const SCL::iEventMask* mask, int event)
 {
-    if (!m_notifying && event != ObjectDeleted)
+    Source& events = object.GetPopulation().Events();
+    if (!events.HasListeners() || (!m_notifying && event != ObjectDeleted))
         return;
-    News news{&object.GetPopulation().Events(), event, &object, const_cast<SCL::iEventMask*>(mask), nullptr};
-    if (!m_operations || event == ObjectDeleted)
-        return CallListeners(news);
-    if (mask) {
-        news.mask = std::make_shared<SCL::cEventMask>();
-        mask->AddTo(*news.mask);
-        news.context = news.mask.get();
-    }
-    m_untold.push_back(news);
+    if (m_operations)
+        m_news.Add(object.Type(), object.Number(), event, mask);
+    else
+        CallListeners(events, event, &object, mask);
 }
 
-void Design::Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, iDBObject* parent)
+void Design::Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, const Object* parent)
 {
-    if (!object || !IsWatched(id))
+    const std::uint64_t holder = HolderOf(parent);
+    Source* const followers = object ? FindFollowers(id, holder) : nullptr;
+    if (!followers)
         return;
-    m_changes[id]->UpdateViews(event, object, parent);
-    m_untold.push_back({m_changes[id].get(), event, object, parent, nullptr});
+    followers->UpdateViews(event, object);
+    m_news.AddOfList(id, holder, Space::NumberOf(object), event);
 }
 
 void Design::TellOfChange(Object* object)
@@ -68,8 +87,9 @@ void Design::TellOfChange(Object* object)
         return;
     Tell(object->Type(), SCL::iContainer::ElementChanged, object);
     object->Fields().ForEach([&](const Field& field) {
-        if (field.key.InRole() == Role::Parent)
-            Tell(field.key.Id(), SCL::iContainer::ElementChanged, object);
+        if (field.key.InRole() == Role::Parent && IsWatched(field.key.Id()))
+            for (const ParentLink& link : Relation(Schema::Of(field.key.Id()).record).LinksOf(*object))
+                Tell(field.key.Id(), SCL::iContainer::ElementChanged, object, Object::At(link.parent));
     });
 }
 
@@ -90,21 +110,29 @@ void Design::TellOfValue(Object& object)
 void Design::TellListeners()
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
+    const News news = std::exchange(m_news, {});
     SCL::cAttempts attempts;
-    for (const News& news : std::exchange(m_untold, {}))
-        attempts.Try([&] { CallListeners(news); });
+    ++m_tellings;
+    for (const News::Item& item : news.Items()) {
+        iDBObject* const object = item.object ? Space::At<iDBObject>(item.object) : nullptr;
+        Source* const source = item.isOfList ? FindFollowers(item.id, item.holder) : &Of(item.id)->Events();
+        if (source && item.event)
+            attempts.Try([&] { CallListeners(*source, item.event, object, news.Mask(item)); });
+    }
+    --m_tellings;
+    m_newsRound += !HasNews();
     attempts.Finish();
 }
 
 // From here alone the host's listeners are called. They may change anything, and drop the last reference to the design.
-void Design::CallListeners(const News& news)
+void Design::CallListeners(Source& source, int event, iDBObject* object, const SCL::iEventMask* mask)
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
     const Authorship listeners(Author::Host);
     // Of an object that has gone since there is no other news than that.
-    news.source->Tell(news.object, news.context, [&] {
-        const bool isGone = news.object && !(news.object->Generation() & Object::Alive);
-        return isGone && news.event != SCL::iContainer::ElementRemoved ? 0 : news.event;
+    source.Tell(object, const_cast<SCL::iEventMask*>(mask), [&] {
+        const bool isGone = object && !(object->Generation() & Object::Alive);
+        return isGone && event != SCL::iContainer::ElementRemoved && event != ObjectDeleted ? 0 : event;
     });
 }
 

@@ -158,6 +158,8 @@ public:
     iDBObject* GetPrevPeer(const DBUID* id, const iDBObject* parent) const override;
     bool IsBefore(const DBUID* id, const iDBObject* peer, const iDBObject* parent) const override;
 
+    SCL::iEvent* ChangesOf(const DBUID* relation) override;
+
     bool GetShape(iGeomIter** shape, iGeomLayer** layer) const override;
     bool SetShape(iInputGeomIter* shape, iGeomLayer* layer, const DBUID* key) override;
 

@@ -81,6 +81,12 @@ iDBObject* Object::GetPrevPeer(const DBUID* id, const iDBObject* parent) const
     return relation.Previous(*this, From(parent));
 }
 
+SCL::iEvent* Object::ChangesOf(const DBUID* id)
+{
+    const Relation relation(id);
+    return relation.IsKnown() ? &In().FollowersOf(relation.StoredAs(), this) : nullptr;
+}
+
 bool Object::IsBefore(const DBUID* id, const iDBObject* peer, const iDBObject* parent) const
 {
     const Object* const other = From(peer);

@@ -59,8 +59,10 @@ std::size_t Population::ObjectSize() const
 
 ObjectHome* Population::Open(std::size_t objectSize)
 {
-    const auto spare =
-        std::find_if(m_spare.begin(), m_spare.end(), [&](ObjectHome* home) { return home->objectSize == objectSize; });
+    const auto isFree = [&](ObjectHome* home) {
+        return home->objectSize == objectSize && !m_design.HasNewsSince(home->emptied);
+    };
+    const auto spare = std::find_if(m_spare.begin(), m_spare.end(), isFree);
     Space::ObjectPage page;
     if (spare == m_spare.end()) {
         page = Space::AllocateObjectPage(objectSize);
@@ -98,6 +100,7 @@ void Population::Remove(Object& object)
         return;
     (home.previous ? home.previous->next : m_first) = home.next;
     (home.next ? home.next->previous : m_last) = home.previous;
+    home.emptied = m_design.GetNewsRound();
     m_spare.push_back(&home);
 }
 

@@ -21,6 +21,7 @@ struct alignas(64) ObjectHome {
     std::uint16_t firstLiving; // none before it is
     const Object* lastWalked;  // whose children were walked last
     int fetched;
+    std::uint32_t emptied; // in which round of news
 
     static ObjectHome& Of(const Object& object)
     {
@@ -67,6 +68,7 @@ public:
     Birth LatestBirth() const;
 
     SCL::tEvent<SCL::iEvent>& Events() { return m_events; }
+    SCL::tEvent<SCL::iEvent>& Deletions() { return m_deletions; }
     Index<ByName>& Names() { return m_names; }
     NameNumbers& Numbers() { return m_numbers; }
     Index<ByUID>& UIDs() { return m_uids; }
@@ -87,6 +89,7 @@ private:
     ObjectHome* m_last = nullptr;
     std::vector<ObjectHome*> m_spare; // whose objects are all dead, but handles may still look at them
     SCL::tEvent<SCL::iEvent> m_events;
+    SCL::tEvent<SCL::iEvent> m_deletions;
     Index<ByName> m_names;
     Index<ByUID> m_uids;
     NameNumbers m_numbers;

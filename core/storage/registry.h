@@ -33,7 +33,6 @@ public:
 
     // That of the load that is running, or else a new one.
     std::shared_ptr<ItemFinder> Finder(qor_ns::SCL::iStorageItem* root);
-    bool IsLoading() const { return !m_finder.expired(); }
 
 private:
     // Why no object is in an item any more. Of two reasons, the later one here counts.

@@ -20,8 +20,13 @@ void SDB_Database::Save(SCL::iStorageItem* root, bool modifiedOnly)
 
 void SDB_Database::Load(SCL::iStorageItem* root)
 {
-    if (!root)
-        return;
+    // Listeners may change anything, the very tree too, so they hear of a load only when it is over.
+    if (root && GetObject())
+        GetObject()->AsOne([&] { LoadSections(*root); });
+}
+
+void SDB_Database::LoadSections(SCL::iStorageItem& root)
+{
     const SDBAIF::Authorship document(SDBAIF::Author::Document);
     // The shapes would be dropped, and the next save would erase them. The design may have layers of the default name.
     if (!m_stackup)
@@ -29,9 +34,9 @@ void SDB_Database::Load(SCL::iStorageItem* root)
     if (m_stackup && m_stackup->GetGeomLayerCount() == 0)
         m_stackup->SetGeomLayerCount(sdb::DefaultLayerCount);
 
-    const auto finder = m_items.Finder(root); // one for all sections
+    const auto finder = m_items.Finder(&root); // one for all sections
     SCL::iStorageItem* section;
-    for (SCL::tHandle<void> cursor; root->GetNextChild(cursor, &section);)
+    for (SCL::tHandle<void> cursor; root.GetNextChild(cursor, &section);)
         if (const TypeFacts* type = sdb::TypeNamed(section->ViewName()); type && type->section)
             sdb::StorageLoader(this, *type).Load(section);
     for (const TypeFacts* type : sdb::AllTypes)

@@ -64,26 +64,31 @@ void StorageLoader::Load(iStorageItem* section)
 {
     if (!section || !RootOf(m_database) || !m_table.isFoundByName || m_table.type.saves == TypeFacts::Saves::Nothing)
         return;
+    // Listeners may load, save or clear the very tree, so they hear of the section only once it is loaded.
+    m_database->GetObject()->AsOne([&] { LoadSection(*section); });
+}
+
+void StorageLoader::LoadSection(iStorageItem& section)
+{
     const SDBAIF::Authorship document(SDBAIF::Author::Document);
-    const auto finder = m_database->m_items.Finder(section->GetParent());
+    const auto finder = m_database->m_items.Finder(section.GetParent());
     const std::unique_ptr<Handle> object(m_table.type.makeHandle());
     iStorageItem* item;
-    for (SCL::tHandle<void> cursor; section->GetNextChild(cursor, &item);) {
+    for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);) {
         if (!IsDeleted(*item)) {
-            // Listeners may load, save or clear the very tree, so they hear of the object only once it is whole.
-            m_database->GetObject()->AsOne([&] { LoadObject(*item, *object); });
+            LoadObject(*item, *object);
             continue;
         }
         if (item->GetIntAttribute("recalled"))
-            m_database->m_items.RegisterRecall(section->GetName(), item->GetName());
+            m_database->m_items.RegisterRecall(section.GetName(), item->GetName());
         else
-            m_database->RegisterDeletion(section->ViewName().data(), item->ViewName().data(), true);
+            m_database->RegisterDeletion(section.ViewName().data(), item->ViewName().data(), true);
         if (FindObject(item, *object) && !IsSentAgain(*item, *object->GetHandle())) {
             Log("Deleting", *object);
             object->Delete();
         }
     }
-    m_database->GetObject()->AsOne([&] { finder->CatchUp(); });
+    finder->CatchUp();
 }
 
 void StorageLoader::LoadObject(iStorageItem& item, Handle& object)
@@ -140,8 +145,7 @@ void StorageLoader::SaveSection(iStorageItem& root, bool modifiedOnly)
     const TypeFacts& type = m_table.type;
     if (!type.section || type.saves == TypeFacts::Saves::Nothing)
         return;
-    const bool hasAllObjects = !m_database->m_items.IsLoading(); // else a listener saves
-    if (iStorageItem* former = modifiedOnly || !hasAllObjects ? nullptr : root.GetChild(type.id->key))
+    if (iStorageItem* former = modifiedOnly ? nullptr : root.GetChild(type.id->key))
         RemoveFormerItems(*former, m_table, *m_database);
     m_database->SaveDeleted(type.id, &root);
 

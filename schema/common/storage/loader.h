@@ -31,6 +31,7 @@ public:
 private:
     friend class ::SDB_Database; // which names the items once for all sections
 
+    void LoadSection(iStorageItem& section);
     void LoadObject(iStorageItem& item, Handle& object);
     void SaveSection(iStorageItem& root, bool modifiedOnly);
     void SaveObject(Handle& object, iStorageItem& section, bool modifiedOnly);

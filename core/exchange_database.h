@@ -29,7 +29,8 @@ public:
     // Prepares the design for a load. The layers of the last one are known until this one brings its own.
     void Init(int layerCount, const char* stackupName);
     int OnStartLoad() override;
-    // Completes what has been received: deletes what is incomplete, and derives what verification works on.
+    // Completes what has been received: deletes what is incomplete, and derives what verification works on. Listeners
+    // hear of it as of a load.
     int OnEndLoad() override;
 
     // The layers of the last load that has brought any, those that have come since, and those of a file, by their
@@ -81,6 +82,7 @@ public:
 
 private:
     DVQ_Database() = default;
+    void Complete();
     void Register(const DVQ_BeoLayer& layer);
     void RegisterLoadedLayers();
     void SetCommandClient(std::uint16_t client);

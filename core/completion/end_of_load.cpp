@@ -5,6 +5,14 @@ using namespace sdb;
 
 int DVQ_Database::OnEndLoad()
 {
+    // Listeners may change anything, so they hear of it only when all is complete.
+    if (GetObject())
+        GetObject()->AsOne([&] { Complete(); });
+    return 0;
+}
+
+void DVQ_Database::Complete()
+{
     const qor_ns::SDBAIF::Authorship client(qor_ns::SDBAIF::Author::Client);
     m_reception->isNewLoad = false; // a single layer that comes later makes none unknown
     DeletePadsWithoutLayer(*this);
@@ -32,5 +40,4 @@ int DVQ_Database::OnEndLoad()
         m_reception->bottomLayer = int(m_reception->layers.size());
     BuildCopperAreas(*this);
     MergeBoardOutline(*this, outline);
-    return 0;
 }

@@ -91,7 +91,7 @@ TEST(BeoNet, CountsAPinHoweverItComesOrGoes)
         {"deleted", [](C c) { c.pin.Delete(); }, 0, 0, "0"},
         {"deleted in silence", [](C c) { c.design.EnableNotifications(0, 0), c.pin.Delete(); }, 0, 0, ""},
         {"left by its net", [](C c) { c.nets[0].Delete(); }, 0, 0, "0"},
-        {"given its type again", [](C c) { c.pin.SetPinType(EPinType::Connector); }, 1, 0, "00"},
+        {"given its type again", [](C c) { c.pin.SetPinType(EPinType::Connector); }, 1, 0, "0"},
         {"given another type", [](C c) { c.pin.SetPinType(EPinType::Driver); }, 0, 0, "0"},
         {"overwritten", [](C c) { c.nets[0].SetConnectorPinsCount(5); }, 5, 0, ""},
     };

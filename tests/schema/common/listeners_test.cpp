@@ -310,11 +310,10 @@ TEST(Listeners, LeaveAllViewsRightWhateverTheyDo)
     }
 }
 
-TEST(Listeners, MayChangeTheTreeThatIsJustBeingLoaded)
+TEST(Listeners, MayChangeTheTreeThatWasJustLoaded)
 {
     struct Case {
         const char* what;
-        bool isComplete;
         void (*act)(SCL::cStorageTree&, Design&);
     };
     Design saved;
@@ -323,41 +322,42 @@ TEST(Listeners, MayChangeTheTreeThatIsJustBeingLoaded)
         auto attribute = New<DVQ_GoAttribute>(saved, "Value");
         net.IncludeGoAttribute(attribute);
     }
-    for (const Case& test : {
-             Case{"save to it", true,
-                  [](SCL::cStorageTree&tree, Design&design) { design.Save(tree.GetRoot(), false); }},
-             {"save changes to it", true,
-              [](SCL::cStorageTree&tree, Design&design) { design.Save(tree.GetRoot(), true); }},
-             {"load it again", true, [](SCL::cStorageTree&tree, Design&design) { design.Load(tree.GetRoot()); }},
-             {"clear it", false, [](SCL::cStorageTree&tree, Design&) { tree.Clear(); }},
-             {"fill it anew", false,
-              [](SCL::cStorageTree&tree, Design&design) {
-                  tree.Clear();
-                  design.Save(tree.GetRoot(), false);
-              }},
-         }) {
-        for (int first : {1, 2, 30}) { // and a few after it
-            SCOPED_TRACE(testing::Message() << test.what << " from event " << first);
+    const Case cases[] = {
+        {"save to it", [](SCL::cStorageTree& tree, Design& design) { design.Save(tree.GetRoot(), false); }},
+        {"save changes to it", [](SCL::cStorageTree& tree, Design& design) { design.Save(tree.GetRoot(), true); }},
+        {"load it again", [](SCL::cStorageTree& tree, Design& design) { design.Load(tree.GetRoot()); }},
+        {"clear it", [](SCL::cStorageTree& tree, Design&) { tree.Clear(); }},
+        {"fill it anew",
+         [](SCL::cStorageTree& tree, Design& design) {
+             tree.Clear();
+             design.Save(tree.GetRoot(), false);
+         }},
+    };
+    for (const Case& test : cases)
+        for (const bool isSectionAlone : {false, true}) {
+            SCOPED_TRACE(test.what);
             SCL::cStorageTree tree;
             saved.Save(tree.GetRoot(), false);
             Design design;
             SDB_BeoNet::Collection nets(&design, true);
             int events = 0, depth = 0;
             Listener listener([&](int, iDBObject*) {
-                if (++events < first || events > first + 5 || depth)
+                EXPECT_EQ(20, nets.GetSize());
+                if (++events > 5 || depth)
                     return;
                 ++depth;
                 test.act(tree, design);
                 --depth;
             });
             nets.AddListener(&listener);
-            design.Load(tree.GetRoot());
+            if (isSectionAlone)
+                SDB_BeoNet::Loader(&design).Load(tree.GetRoot()->GetChild(DVQ_BeoNet::Facts.id->key));
+            else
+                design.Load(tree.GetRoot());
             listener.Disconnect();
-            EXPECT_LE(first, events);
-            EXPECT_LE(test.isComplete ? 20 : 1, nets.GetSize());
-            EXPECT_GE(20, nets.GetSize());
+            EXPECT_LE(20, events);
+            EXPECT_EQ(20, nets.GetSize());
         }
-    }
 }
 
 } // namespace

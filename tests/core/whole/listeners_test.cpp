@@ -1,0 +1,150 @@
+// Listeners who hear of a load, of its end or of a deletion of everything, and do what they like.
+
+#include "platform/core/storage_tree.h"
+#include "platform/database/container.h"
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoNet.h"
+#include "schema/common/facts.h"
+#include "tests/core/whole/small_board.h"
+#include "tests/core/whole/snapshot.h"
+
+using namespace client;
+using qor_ns::SCL::cSharedPtr;
+using qor_ns::SCL::cStorageTree;
+using qor_ns::SCL::iContainer;
+using SYSDB::External::cDBContainer;
+
+namespace {
+
+// Follows all objects, and does its deed when it hears of the nth event.
+class Audience : qor_ns::SCL::tListener<qor_ns::SCL::iListener> {
+public:
+    Audience(Design& design, int nth, std::function<void()> deed) : m_left(nth), m_deed(std::move(deed))
+    {
+        for (const sdb::TypeFacts* type : sdb::AllTypes) {
+            m_lists.emplace_back(new cDBContainer(design.GetObject(), type->id))->AddListener(this);
+            design.AddListener(this, type->id);
+        }
+    }
+    bool HasActed() const { return m_left <= 0; }
+
+private:
+    void OnEvent(int, void*, void*) override
+    {
+        if (--m_left == 0)
+            m_deed();
+    }
+
+    std::vector<cSharedPtr<cDBContainer>> m_lists;
+    int m_left;
+    std::function<void()> m_deed;
+};
+
+class Operations : public testing::TestWithParam<int> {
+protected:
+    Operations()
+    {
+        Design decided;
+        Receive(decided);
+        decided.OnEndLoad();
+        DVQ_BeoNet net;
+        while (net.GetNext(&decided))
+            net.SetNetClassName("decided");
+        net.GetFirst(&decided);
+        net.SetName("renamed");
+        net.GetNext(&decided);
+        net.Delete();
+        DVQ_BeoComponent component;
+        component.GetFirst(&decided);
+        component.Delete();
+        decided.Save(decisions.GetRoot(), true);
+    }
+
+    static void Receive(Design& design)
+    {
+        for (const Update& update : SmallBoard())
+            design.Receive(update);
+    }
+
+    struct Operation {
+        const char* what;
+        bool isReceivedBefore;
+        std::function<void(Design&)> run;
+    };
+    const std::vector<Operation> all = {
+        {"load", true, [this](Design& design) { design.Load(decisions.GetRoot()); }},
+        {"end of load", false, [](Design& design) { design.OnEndLoad(); }},
+        {"deletion of everything", true, [](Design& design) { design.Clear(); }},
+    };
+    std::unique_ptr<Design> Before(const Operation& operation)
+    {
+        auto design = std::make_unique<Design>();
+        Receive(*design);
+        if (operation.isReceivedBefore)
+            design->OnEndLoad();
+        return design;
+    }
+
+    cStorageTree decisions;
+};
+
+std::string DeletionsIn(const Design& design)
+{
+    std::string types;
+    for (const sdb::TypeFacts* type : sdb::AllTypes)
+        if (design.HasRegisteredDeletions(type->id->key))
+            types += std::string(type->name) + " ";
+    return types;
+}
+
+} // namespace
+
+TEST_P(Operations, AreCompleteAlthoughAListenerThrows)
+{
+    for (const Operation& operation : all) {
+        SCOPED_TRACE(operation.what);
+        const auto expected = Before(operation), design = Before(operation);
+        operation.run(*expected);
+        const Audience audience(*design, GetParam(), [] { throw 1; });
+        EXPECT_THROW(operation.run(*design), int);
+        EXPECT_EQ("", Differences(SnapshotOf(*expected), SnapshotOf(*design)));
+        EXPECT_EQ(DeletionsIn(*expected), DeletionsIn(*design));
+    }
+}
+
+TEST_P(Operations, MayBeFollowedByAnyChange)
+{
+    std::unique_ptr<Design> design;
+    const std::pair<const char*, std::function<void()>> deeds[] = {
+        {"delete the nets",
+         [&] {
+             for (DVQ_BeoNet net; net.GetFirst(design.get());)
+                 net.Delete();
+         }},
+        {"clear the design", [&] { design->Clear(); }},
+        {"save all", [&] { design->Save(decisions.GetRoot(), false); }},
+        {"load again", [&] { design->Load(decisions.GetRoot()); }},
+        {"end the load again", [&] { design->OnEndLoad(); }},
+        {"clear the tree", [&] { decisions.Clear(); }},
+    };
+    for (const Operation& operation : all)
+        for (const auto& [what, deed] : deeds) {
+            SCOPED_TRACE(std::string(operation.what) + ": " + what);
+            design = Before(operation);
+            const Audience audience(*design, GetParam(), deed);
+            operation.run(*design);
+            EXPECT_TRUE(audience.HasActed());
+        }
+}
+
+TEST_P(Operations, MayBeTheLastOfTheirDesign)
+{
+    for (const Operation& operation : {all[0], all[1]}) {
+        std::unique_ptr<Design> design = Before(operation);
+        const Audience audience(*design, GetParam(), [&] { design = nullptr; });
+        operation.run(*design);
+        EXPECT_EQ(nullptr, design) << operation.what;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(EventNumber, Operations, testing::Values(1, 2, 5, 20));

@@ -5,7 +5,7 @@ using namespace sdb;
 
 int DVQ_Database::OnEndLoad()
 {
-    const qor_ns::SDBAIF::Authorship client(qor_ns::SDBAIF::Author::Client);
+    const qor_ns::SDBAIF::Authorship library(qor_ns::SDBAIF::Author::Library);
     m_reception->isNewLoad = false; // a single layer that comes later makes none unknown
     DeletePadsWithoutLayer(*this);
     GiveLayersTheirSentNames(*this);

@@ -22,8 +22,8 @@ bool IsOnBoard(const DVQ_BeoComponent& component)
 void DeleteUnplacedAndPinlessComponents(const SDB_Database& design)
 {
     const auto isIdle = [](const DVQ_BeoComponent& component) {
-        return !IsOnBoard(component) ||
-               (!component.GetBeoPinCount() && !Note::Read<bool>(component, Note::IsEmptiedByUser));
+        const bool isEmpty = !component.GetBeoPinCount() && !Note::Read<bool>(component, Note::IsEmptiedByUser);
+        return !IsOnBoard(component) || (isEmpty && !IsUsersOwn(component));
     };
     for (DVQ_BeoComponent& component : AllWhere<DVQ_BeoComponent>(design, isIdle))
         DeleteWithAttributes(component);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/database.h"
+#include "core/notes.h"
 #include "platform/database/author.h"
 #include "platform/database/uid.h"
 #include "schema/common/children.h"
@@ -18,6 +19,13 @@ inline qor_ns::SYS_String NameForClients(const cHandle& object)
     if (object.IsValid() && object.GetHandle()->GetProp(&qor_ns::SDBAIF::ClientNameID(), name) && !name.empty())
         return name;
     return object.GetName();
+}
+
+// Made by a user, and not read from a file, which may tell of what a client has sent earlier.
+inline bool IsUsersOwn(const Handle& object)
+{
+    return object.IsModified() && !qor_ns::SDBAIF::IsUIDLocked(*object.GetHandle()) &&
+           Note::Read<qor_ns::SYS_String>(object, Note::ItemRead).empty();
 }
 
 // The objects of a type by the names that clients know.

@@ -42,7 +42,8 @@ void NameMountingHoles(const SDB_Database& design)
 bool IsStray(const DVQ_BeoPin& pin)
 {
     DVQ_BeoComponent component;
-    return !pin.GetBeoComponent(&component) && !pin.IsModified(&SchemaIds::DBUID_BeoComponent_BeoPin);
+    return !pin.GetBeoComponent(&component) && !pin.IsModified(&SchemaIds::DBUID_BeoComponent_BeoPin) &&
+           !IsUsersOwn(pin);
 }
 
 void DeletePinsWithoutComponent(const SDB_Database& design)

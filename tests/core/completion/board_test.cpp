@@ -174,6 +174,7 @@ TEST(BoardOutline, IsUnitedWithTheContours)
          6,
          1},
     };
+    const SDBAIF::Authorship sent(SDBAIF::Author::Client); // what a user draws stays as it is
     for (const auto& row : cases) {
         SCOPED_TRACE(&row - cases);
         client::Design design;

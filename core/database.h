@@ -58,6 +58,10 @@ public:
     // that are deleted here they are the inherited ones, which would otherwise come back.
     void RegisterDeletion(const char* type, const char* object, bool isDeleted);
     bool HasRegisteredDeletions(const char* type) const;
+    // Whether this host, now or in a session that was loaded, has deleted what clients know by the name. Where the name
+    // counts only within an owner, that one has to be told.
+    bool IsDeletedByHost(const DBUID* type, const qor_ns::SYS_String& name,
+                         qor_ns::SDBAIF::iDBObject* owner = nullptr) const;
     // Writes those of a type into its section, except the items that objects have been loaded from again.
     void SaveDeleted(const DBUID* type, qor_ns::SCL::iStorageItem* root) const;
 

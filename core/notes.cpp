@@ -7,6 +7,7 @@ namespace sdb::Note {
 DBUID MadeByLoad{"?Note\nMadeByLoad"};
 DBUID LayerIsNamed{"?Note\nLayerIsNamed"};
 DBUID IsToBeDeleted{"?Note\nIsToBeDeleted"};
+DBUID IsEmptiedByUser{"?Note\nIsEmptiedByUser"};
 DBUID IsNamedAhead{"?Note\nIsNamedAhead"};
 DBUID SentName{"?Note\nSentName"};
 DBUID SentLength{"?Note\nSentLength"};
@@ -16,8 +17,8 @@ DBUID PathLeft{"?Note\nPathLeft"};
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
-    DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &IsToBeDeleted, &IsNamedAhead, &SentName,
-                            &SentLength, &ItemRead,     &ItemSaved,     &PathLeft};
+    DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &IsToBeDeleted, &IsEmptiedByUser, &IsNamedAhead,
+                            &SentName,   &SentLength,   &ItemRead,      &ItemSaved,       &PathLeft};
     static std::once_flag numbered;
     std::call_once(numbered, [&] {
         for (DBUID* note : notes)

@@ -14,6 +14,8 @@ extern DBUID MadeByLoad;
 extern DBUID LayerIsNamed;
 // The pad lies on a layer that has no pads. It goes when the load ends.
 extern DBUID IsToBeDeleted;
+// A user has taken the last pin from the component.
+extern DBUID IsEmptiedByUser;
 // Only a relation has named the layer so far. It takes the values that are sent next for its UID.
 extern DBUID IsNamedAhead;
 

@@ -38,7 +38,9 @@ void NumberLayers(const DVQ_Database& design, DVQ_Stackup& stackup)
             continue;
         layer.SetStackupIndex(index++);
         stackup.IncludeBeoLayer(layer);
-        layer.SetName(layer.GetName()); // puts the stackup's name in front
+        // Puts the stackup's name in front. Where a user has renamed the stackup, the layers keep the former one.
+        if (stackup.IsBeoLayerIncluded(layer) && !layer.GetName().starts_with(DefaultStackupName + std::string(".")))
+            layer.SetName(layer.GetName());
     }
     // Those of the stackup are counted once more. Stored designs have the gaps that this leaves.
     for (DVQ_BeoLayer& layer : layers) {
@@ -70,7 +72,11 @@ void GiveLayersTheirSentNames(DVQ_Database& design)
     }
     for (std::size_t i = 0; i < refused.size(); ++i) {
         DVQ_BeoLayer& layer = refused[i];
-        if (!layer.SetName(SentNameOf(layer)))
+        const auto takesSentName = [&] {
+            const Authorship client(Author::Client);
+            return layer.SetName(SentNameOf(layer));
+        };
+        if (!takesSentName())
             layer.SetName(formerNames[i]);
         Note::Write(layer, Note::SentName, SYS_String());
         design.OnAddLayer(layer); // under its new name
@@ -94,7 +100,7 @@ void SortStackups(const SDB_Database& design)
 
 DVQ_BeoBoardOutline BuildDefaultStackup(const DVQ_Database& design)
 {
-    DVQ_Stackup stackup = FindOrMake<DVQ_Stackup>(design, DefaultStackupName);
+    DVQ_Stackup stackup = ObjectsByName<DVQ_Stackup>(design).FindOrMake(DefaultStackupName);
     NumberLayers(design, stackup);
     SortStackups(design);
 
@@ -107,7 +113,6 @@ DVQ_BeoBoardOutline BuildDefaultStackup(const DVQ_Database& design)
         Note::Write(outline, Note::MadeByLoad, true);
     }
     outline.IncludeStackup(stackup);
-    stackup.SetModified(0);
     return outline;
 }
 

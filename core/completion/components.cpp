@@ -1,5 +1,6 @@
 #include "core/completion/objects.h"
 #include "core/completion/steps.h"
+#include "core/notes.h"
 #include "platform/core/number.h"
 #include "schema/board/BeoCellPlacementOutline.h"
 #include "schema/board/BeoLayer.h"
@@ -13,10 +14,16 @@ using qor_ns::NumberIn;
 
 namespace sdb {
 
+bool IsOnBoard(const DVQ_BeoComponent& component)
+{
+    return component.IsPlaced() || component.IsModified(&SchemaIds::DBUID_BeoComponent_Placed);
+}
+
 void DeleteUnplacedAndPinlessComponents(const SDB_Database& design)
 {
     const auto isIdle = [](const DVQ_BeoComponent& component) {
-        return !component.IsPlaced() || !component.GetBeoPinCount();
+        const bool isEmpty = !component.GetBeoPinCount() && !Note::Read<bool>(component, Note::IsEmptiedByUser);
+        return !IsOnBoard(component) || (isEmpty && !IsUsersOwn(component));
     };
     for (DVQ_BeoComponent& component : AllWhere<DVQ_BeoComponent>(design, isIdle))
         DeleteWithAttributes(component);

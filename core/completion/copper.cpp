@@ -39,7 +39,7 @@ DVQ_BeoNet FindSpareNet(const DVQ_Database& database)
 {
     DVQ_BeoNet net;
     while (net.GetNext(&database))
-        if (std::int64_t uid; net.GetUID(uid) && uid >= FirstOwnUID && IsSpareName(net.GetName()))
+        if (std::int64_t uid; net.GetUID(uid) && uid >= FirstOwnUID && IsSpareName(NameForClients(net)))
             break;
     return net;
 }
@@ -50,8 +50,11 @@ DVQ_BeoNet MakeSpareNet(DVQ_Database& database)
     std::string name(spareName);
     for (int number = 1; net.GetByName(&database, name.c_str()); ++number)
         name = std::string(spareName) + '_' + std::to_string(number);
+    if (database.IsDeletedByHost(&SchemaIds::DBUID_BeoNet, name))
+        return {};
 
     net.Create(&database);
+    LockUID(net.GetHandle());
     if (std::int64_t uid; database.GetNextUID(&SchemaIds::DBUID_BeoNet, uid))
         net.SetUID(uid);
     net.SetName(name);
@@ -161,7 +164,7 @@ void MakeArea(const Shape& piece, DVQ_BeoNet& net, DVQ_BeoLayer& layer, const DV
 
 bool IsToBeReplaced(const DVQ_Area& area)
 {
-    return Note::Read<bool>(area, Note::MadeByLoad) && area.GetName().empty();
+    return Note::Read<bool>(area, Note::MadeByLoad) && !area.IsModified();
 }
 
 } // namespace
@@ -172,7 +175,7 @@ void BuildCopperAreas(DVQ_Database& design)
         area.Delete();
 
     Sources sources(design);
-    if (DVQ_BeoNet idle = sources.IdleNet(); !idle.GetAreaCount() && !idle.GetGoAttributeCount())
+    if (DVQ_BeoNet idle = sources.IdleNet(); !idle.GetAreaCount() && !idle.GetGoAttributeCount() && !idle.IsModified())
         idle.Delete();
     for (auto& [net, needsNet, layers] : sources.Nets()) {
         if (needsNet)

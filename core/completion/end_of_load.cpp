@@ -13,7 +13,7 @@ int DVQ_Database::OnEndLoad()
 
 void DVQ_Database::Complete()
 {
-    const qor_ns::SDBAIF::Authorship client(qor_ns::SDBAIF::Author::Client);
+    const qor_ns::SDBAIF::Authorship library(qor_ns::SDBAIF::Author::Library);
     m_reception->isNewLoad = false; // a single layer that comes later makes none unknown
     DeletePadsWithoutLayer(*this);
     GiveLayersTheirSentNames(*this);

@@ -20,7 +20,7 @@ constexpr const char* UnconnectedPins = "Unconnected pins";
 bool EndsAtUnplacedPin(const DVQ_BeoFromTo& fromTo)
 {
     for (DVQ_BeoPin pin; fromTo.GetNextBeoPin(&pin);)
-        if (DVQ_BeoComponent component; !pin.GetBeoComponent(&component) || !component.IsPlaced())
+        if (DVQ_BeoComponent component; pin.GetBeoComponent(&component) ? !IsOnBoard(component) : IsStray(pin))
             return true;
     return false;
 }
@@ -28,7 +28,7 @@ bool EndsAtUnplacedPin(const DVQ_BeoFromTo& fromTo)
 // The net that gathers what is unconnected tells nothing of a from-to that ends there.
 template <class T> bool IsConnected(const T& end, DVQ_BeoNet* net)
 {
-    return end.GetBeoNet(net) && net->GetName() != UnconnectedPins;
+    return end.GetBeoNet(net) && NameForClients(*net) != UnconnectedPins;
 }
 
 bool FindNetOfEnds(const DVQ_BeoFromTo& fromTo, DVQ_BeoNet* net)
@@ -75,19 +75,20 @@ void PutFromTosIntoNets(const SDB_Database& design)
 
 void GatherUnconnectedPins(const SDB_Database& design)
 {
-    DVQ_BeoNet gathering;
-    gathering.GetByName(&design, UnconnectedPins);
+    const ObjectsByName<DVQ_BeoNet> nets(design);
+    DVQ_BeoNet gathering = nets.Find(UnconnectedPins);
     for (DVQ_BeoPin pin; pin.GetNext(&design);) {
-        if (DVQ_BeoNet net; pin.GetBeoNet(&net))
+        if (DVQ_BeoNet net; pin.GetBeoNet(&net) || pin.IsModified(&SchemaIds::DBUID_BeoNet_BeoPin))
             continue;
         if (!gathering.IsValid()) {
-            gathering.Create(&design);
-            gathering.SetName(UnconnectedPins);
+            gathering = nets.FindOrMake(UnconnectedPins);
             Note::Write(gathering, Note::MadeByLoad, true);
         }
+        if (!gathering.IsValid())
+            return;
         gathering.IncludeBeoPin(pin);
     }
-    if (Note::Read<bool>(gathering, Note::MadeByLoad) && !gathering.GetBeoPinCount())
+    if (Note::Read<bool>(gathering, Note::MadeByLoad) && !gathering.GetBeoPinCount() && !gathering.IsModified())
         gathering.Delete();
 }
 

@@ -1,21 +1,77 @@
 #pragma once
 
 #include "core/database.h"
+#include "core/notes.h"
+#include "platform/database/author.h"
+#include "platform/database/uid.h"
 #include "schema/common/children.h"
 
+#include <string>
+#include <unordered_map>
 #include <vector>
 
 namespace sdb {
 
-template <class T> T FindOrMake(const SDB_Database& design, const qor_ns::SYS_String& name)
+// Whatever a user has called the object since.
+inline qor_ns::SYS_String NameForClients(const cHandle& object)
 {
-    T object;
-    if (!object.GetByName(&design, name.c_str())) {
-        object.Create(&design);
-        object.SetName(name);
-    }
-    return object;
+    qor_ns::SYS_String name;
+    if (object.IsValid() && object.GetHandle()->GetProp(&qor_ns::SDBAIF::ClientNameID(), name) && !name.empty())
+        return name;
+    return object.GetName();
 }
+
+// Made by a user, and not read from a file, which may tell of what a client has sent earlier.
+inline bool IsUsersOwn(const Handle& object)
+{
+    return object.IsModified() && !qor_ns::SDBAIF::IsUIDLocked(*object.GetHandle()) &&
+           Note::Read<qor_ns::SYS_String>(object, Note::ItemRead).empty();
+}
+
+// The objects of a type by the names that clients know.
+template <class T> class ObjectsByName {
+public:
+    explicit ObjectsByName(const SDB_Database& design) : m_design(design)
+    {
+        for (T object; object.GetNext(&design);)
+            if (IsRenamed(object))
+                m_renamed.emplace(NameForClients(object), object);
+    }
+
+    T Find(const qor_ns::SYS_String& name) const
+    {
+        if (const auto renamed = m_renamed.find(name); renamed != m_renamed.end())
+            return renamed->second;
+        T object;
+        object.GetByName(&m_design, name.c_str());
+        while (object.IsValid() && (IsRenamed(object) || object.GetName() != name))
+            object.GetNext(&m_design);
+        return object;
+    }
+
+    // Nothing if a user has deleted it. What is made counts as sent: it keeps the name for clients, and its deletion
+    // holds.
+    T FindOrMake(const qor_ns::SYS_String& name) const
+    {
+        T object = Find(name);
+        if (!object.IsValid() && !m_design.IsDeletedByHost(object.GetTypeId(), name)) {
+            object.Create(&m_design);
+            object.SetName(name);
+        }
+        qor_ns::SDBAIF::LockUID(object.GetHandle());
+        return object;
+    }
+
+private:
+    static bool IsRenamed(const T& object)
+    {
+        qor_ns::SYS_String name;
+        return object.GetHandle()->GetProp(&qor_ns::SDBAIF::ClientNameID(), name) && !name.empty();
+    }
+
+    const SDB_Database& m_design;
+    std::unordered_map<std::string, T> m_renamed;
+};
 
 // For deleting: a walk that has lost its object would start again.
 template <class T, class Condition> std::vector<T> AllWhere(const SDB_Database& design, Condition holds)

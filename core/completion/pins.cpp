@@ -16,27 +16,40 @@ void DeletePadsWithoutLayer(const SDB_Database& design)
         pad.Delete();
 }
 
+// The next session will call the hole by what the client has sent, wherever a user has moved it.
+static bool IsMovedByUser(const DVQ_BeoMountingHole& hole)
+{
+    return hole.IsModified(&SchemaIds::DBUID_BeoMountingHole_Position) ||
+           hole.IsModified(&SchemaIds::DBUID_BeoPadStack_BeoMountingHole) ||
+           hole.IsModified(&SchemaIds::DBUID_BeoNet_BeoMountingHole);
+}
+
 void NameMountingHoles(const SDB_Database& design)
 {
     for (DVQ_BeoMountingHole hole; hole.GetNext(&design);) {
+        if (!hole.GetName().empty() && IsMovedByUser(hole))
+            continue;
         DVQ_BeoPadStack padStack;
         DVQ_BeoNet net;
         hole.GetBeoPadStack(&padStack);
         hole.GetBeoNet(&net);
         const DVQ_Point position = hole.GetPosition();
-        hole.SetName(qor_ns::FormattedString("%s@%d:%d:%s", padStack.GetName().c_str(), position.x, position.y,
-                                             net.GetName().c_str()));
+        hole.SetName(qor_ns::FormattedString("%s@%d:%d:%s", NameForClients(padStack).c_str(), position.x, position.y,
+                                             NameForClients(net).c_str()));
     }
+}
+
+bool IsStray(const DVQ_BeoPin& pin)
+{
+    DVQ_BeoComponent component;
+    return !pin.GetBeoComponent(&component) && !pin.IsModified(&SchemaIds::DBUID_BeoComponent_BeoPin) &&
+           !IsUsersOwn(pin);
 }
 
 void DeletePinsWithoutComponent(const SDB_Database& design)
 {
-    const auto isLoose = [](const DVQ_BeoPin& pin) {
-        DVQ_BeoComponent component;
-        return !pin.GetBeoComponent(&component);
-    };
     // Their pads would stay on the layers as copper and clearances of nothing.
-    for (DVQ_BeoPin& pin : AllWhere<DVQ_BeoPin>(design, isLoose)) {
+    for (DVQ_BeoPin& pin : AllWhere<DVQ_BeoPin>(design, IsStray)) {
         for (DVQ_BeoPadInstance pad; pin.GetNextBeoPadInstance(&pad);)
             pad.Delete();
         DeleteWithAttributes(pin);

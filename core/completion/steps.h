@@ -4,12 +4,15 @@
 #include "schema/board/BeoBoardOutline.h"
 #include "schema/board/BeoCell.h"
 #include "schema/board/BeoComponent.h"
+#include "schema/board/BeoPin.h"
 
 // The steps by which a received design is completed. DVQ_Database::OnEndLoad tells their order. Each may run again:
-// it finds what it has made before.
+// it finds what it has made before, and leaves what users have decided since.
 namespace sdb {
 
 // components.cpp
+// A component that isn't placed is left out, but for one that a user has taken off the board.
+bool IsOnBoard(const DVQ_BeoComponent& component);
 void DeleteUnplacedAndPinlessComponents(const SDB_Database& design);
 void DeriveComponentValues(const SDB_Database& design);
 void RebuildComponentOutlines(SDB_Database& design, const Reception& received);
@@ -21,6 +24,8 @@ double ParseValueWithUnit(const char* text);
 // pins.cpp
 void DeletePadsWithoutLayer(const SDB_Database& design);
 void NameMountingHoles(const SDB_Database& design);
+// Whether it has lost its component, or never had one. One that a user has taken out stays.
+bool IsStray(const DVQ_BeoPin& pin);
 void DeletePinsWithoutComponent(const SDB_Database& design);
 void GivePinsTheirSentNames(const SDB_Database& design);
 void MarkSurfaceMountedPins(const SDB_Database& design);
@@ -38,7 +43,7 @@ void BuildDifferentialPairs(const SDB_Database& design);
 // copper.cpp
 // The copper of the board as areas: one for each connected piece that the conductive shapes and the plane data of a net
 // make on a layer, without the antipads there. Copper without a net goes to a net that is made for it. The areas of the
-// last time go first, unless they have been given a name.
+// last time go first, unless a user has changed them.
 void BuildCopperAreas(DVQ_Database& design);
 
 // board.cpp

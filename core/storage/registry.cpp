@@ -92,6 +92,21 @@ std::set<std::string> ItemRegistry::Deletions(const SYS_String& type) const
     return names;
 }
 
+bool ItemRegistry::IsDeletedByHost(const DBUID& type, const SYS_String& name, iDBObject* owner) const
+{
+    const auto gone = m_gone.find(type.key);
+    if (gone == m_gone.end() || gone->second.items.empty())
+        return false;
+    std::string path = name;
+    if (owner)
+        path.append("\n")
+            .append(owner->GetTypeID()->key)
+            .append("\n")
+            .append(LastingItem(StorageTable::Of(*owner), *owner));
+    const auto item = gone->second.items.find(path);
+    return item != gone->second.items.end() && item->second == Leave::Deleted;
+}
+
 void ItemRegistry::SaveDeleted(const DBUID& type, iStorageItem& root) const
 {
     std::set<std::string> names = Deletions(type.key);

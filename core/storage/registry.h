@@ -24,6 +24,9 @@ public:
     // One that a client has sent. It gives way when the client sends the object again.
     void RegisterRecall(const qor_ns::SYS_String& type, const qor_ns::SYS_String& item);
     std::set<std::string> Deletions(const qor_ns::SYS_String& type) const;
+    // Of what clients know by the name, within the owner if there is one.
+    bool IsDeletedByHost(const qor_ns::SDBAIF::DBUID& type, const qor_ns::SYS_String& name,
+                         qor_ns::SDBAIF::iDBObject* owner) const;
     void SaveDeleted(const qor_ns::SDBAIF::DBUID& type, qor_ns::SCL::iStorageItem& root) const;
     void OnDeleted(qor_ns::SDBAIF::iDBObject& object);
     void Clear() { m_gone.clear(); }

@@ -54,6 +54,11 @@ bool SDB_Database::HasRegisteredDeletions(const char* type) const
     return !m_items.Deletions(type).empty();
 }
 
+bool SDB_Database::IsDeletedByHost(const DBUID* type, const SYS_String& name, SDBAIF::iDBObject* owner) const
+{
+    return type && m_items.IsDeletedByHost(*type, name, owner);
+}
+
 void SDB_Database::SaveDeleted(const DBUID* type, SCL::iStorageItem* root) const
 {
     if (type && root)

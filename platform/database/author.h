@@ -7,12 +7,12 @@
 
 namespace qor_ns::SDBAIF {
 
-// Who writes to a design: this host with its users; a client that sends one, or the library with what it derives from
-// that; or a document that is being loaded, whose items tell what is modified.
-enum class Author : std::uint8_t { Host, Client, Document };
+// Who writes to a design: this host with its users; a client that sends one; the library, when it completes what has
+// been sent; or a document that is being loaded, whose items tell what is modified.
+enum class Author : std::uint8_t { Host, Client, Library, Document };
 
-// The time in which somebody is the author, on one thread. Only what the host writes becomes modified, and what a
-// client writes over it no longer is.
+// The time in which somebody is the author, on one thread. Only what the host writes becomes modified. What a client
+// writes over it no longer is, and the library leaves it as it is.
 class Authorship {
 public:
     explicit Authorship(Author author) : m_former(std::exchange(s_present, author)) {}
@@ -20,6 +20,8 @@ public:
     ~Authorship() { s_present = m_former; }
 
     static Author Present() { return s_present; }
+    // What the library completes counts as sent.
+    static bool IsForClients() { return s_present == Author::Client || s_present == Author::Library; }
 
 private:
     // Each write asks for it: this model reads it without a call, also in a shared library.

@@ -1,6 +1,8 @@
 #include "schema/board/BeoComponent.h"
 
 #include "core/exchange_database.h"
+#include "core/notes.h"
+#include "platform/database/author.h"
 #include "schema/board/BeoCell.h"
 #include "schema/board/BeoCellPlacementOutline.h"
 #include "schema/board/BeoLayer.h"
@@ -14,6 +16,7 @@
 #include <numbers>
 
 using namespace qor_ns;
+namespace Note = sdb::Note;
 
 namespace {
 
@@ -66,6 +69,20 @@ std::map<SYS_String, Convertor> PlacedOutlines(const DVQ_BeoCell& cell, const DV
     return placed;
 }
 
+// The layer for which the group has been made, whatever a user has called it since.
+SYS_String LayerOf(const DVQ_CompGeometryGroup& group)
+{
+    SYS_String name;
+    group.GetHandle()->GetProp(&SDBAIF::ClientNameID(), name);
+    return name.empty() ? group.GetName() : name;
+}
+
+bool IsUsersOwn(const DVQ_CompGeometryGroup& group)
+{
+    return group.IsModified(&SchemaIds::DBUID_CompGeometryGroup_Name) ||
+           group.IsModified(&SchemaIds::DBUID_BeoComponent_CompGeometryGroup);
+}
+
 // The group of a layer stays the same object. Without a cell, all groups stay.
 void UpdateGroups(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_Database& database)
 {
@@ -77,15 +94,19 @@ void UpdateGroups(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_Da
     // The walk starts over after each deletion, so it also meets groups that a listener has made meanwhile. It steps
     // past one whose own deletion has led here.
     for (DVQ_CompGeometryGroup old; component.GetNextCompGeometryGroup(&old);)
-        if (!placed.contains(old.GetName()) ||
-            groups.try_emplace(old.GetName(), old).first->second.GetHandle() != old.GetHandle())
+        if (const SYS_String name = LayerOf(old);
+            (!placed.contains(name) || groups.try_emplace(name, old).first->second.GetHandle() != old.GetHandle()) &&
+            !IsUsersOwn(old))
             old.GetHandle()->Delete();
     bool isBehindNew = false; // the groups stand in the order of their names
     for (const auto& [name, shapes] : placed) {
         DVQ_CompGeometryGroup& group = groups[name];
         if (!group.IsValid()) {
+            if (database.IsDeletedByHost(group.GetTypeId(), name, component.GetHandle()))
+                continue;
             group.Create(&database);
             group.SetName(name);
+            SDBAIF::LockUID(group.GetHandle()); // counts as sent
             isBehindNew = true;
         }
         if (isBehindNew) {
@@ -98,6 +119,7 @@ void UpdateGroups(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_Da
 
 void BuildOutlineAndGroups(DVQ_BeoComponent& component, SDB_Database& database)
 {
+    const SDBAIF::Authorship library(SDBAIF::Author::Library);
     SDBAIF::iGeomLayer* const layer =
         database.GetGeomLayer(database.GetPhysicalLayerNumber(component.GetLayerNumber()));
     GatherOutline(component, layer, database);
@@ -141,6 +163,12 @@ void DVQ_BeoComponent::TakeLayerNumber()
 {
     if (DVQ_BeoLayer layer; GetBeoLayer(&layer))
         SetLayerNumber(layer.GetLayerNumber());
+}
+
+void DVQ_BeoComponent::OnBeoPinMoved(sdb::iDBObject*, sdb::iDBObject* from, sdb::iDBObject*)
+{
+    if (from && !from->GetCount(&SchemaIds::DBUID_BeoComponent_BeoPin))
+        Note::Write(from, Note::IsEmptiedByUser, !SDBAIF::Authorship::IsForClients());
 }
 
 void DVQ_BeoComponent::DVQLoader::UpdateReportedType()

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/database/uid.h"
-#include "schema/common/handle.h"
+#include "schema/common/any_handle.h"
 
 #include <string_view>
 #include <vector>
@@ -34,14 +34,21 @@ inline void IncludeOrDelete(const Handle& parent, const DBUID& relation, Handle&
         child.Delete();
 }
 
-// For the library and for clients: with the attributes that no client has sent. Nobody else would take them away.
+// For the library and for clients: with the attributes and constraints that no client has sent. Nobody else would take
+// them away.
 inline void DeleteWithAttributes(Handle& object)
 {
-    const ChildFacts* const attributes = object.GetFacts().Child("GoAttribute");
-    for (const cHandle& attribute : attributes ? ChildrenOf<cHandle>(object, *attributes->id) : std::vector<cHandle>())
-        if (std::int64_t uid;
-            attribute.IsValid() && !(attribute.GetHandle()->GetUID(uid) && uid < qor_ns::SDBAIF::FirstOwnUID))
-            attribute.GetHandle()->Delete();
+    for (const char* const name : {"GoAttribute", "CsoConstraint", "CsoAttribute"}) {
+        const ChildFacts* const relation = object.GetFacts().Child(name);
+        if (!relation)
+            continue;
+        for (const cHandle& child : ChildrenOf<cHandle>(object, *relation->id))
+            if (std::int64_t uid;
+                child.IsValid() && !(child.GetHandle()->GetUID(uid) && uid < qor_ns::SDBAIF::FirstOwnUID)) {
+                AnyHandle own(*relation->types.front(), child.GetHandle());
+                DeleteWithAttributes(own);
+            }
+    }
     object.Delete();
 }
 

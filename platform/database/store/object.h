@@ -111,6 +111,8 @@ public:
     std::string_view Name() const;
     // Marks the id and the whole object as changed, and as modified if the host has changed them.
     void MarkChanged(int id);
+    // Whether the library is completing the design, and the host has decided on this.
+    bool IsSpared(int id) const;
     // After a write that would change nothing: what a client sends over the host's is the client's from then on.
     void MarkSame(int id);
     // An object that is being deleted is modified if the host deletes it.

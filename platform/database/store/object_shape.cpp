@@ -16,6 +16,8 @@ bool Object::GetShape(iGeomIter** shape, iGeomLayer** layer) const
 
 bool Object::SetShape(iInputGeomIter* shape, iGeomLayer* layer, const DBUID* key)
 {
+    if (IsSpared(GeometryID))
+        return true;
     // The iterator may walk the very shape that is replaced.
     const std::string bytes = shape ? EncodeShape(ReadGeometry(*shape)) : std::string();
     auto* const geomLayer = dynamic_cast<GeomLayer*>(layer);

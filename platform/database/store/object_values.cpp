@@ -56,6 +56,8 @@ const Field* Object::FieldFor(const DBUID* property, int index, Kind kind, bool&
 
 template <class Stored> int Object::Write(const DBUID* property, int index, Kind kind, Stored value)
 {
+    if (property && IsSpared(property->id))
+        return 0;
     bool added;
     const Field* const field = FieldFor(property, index, kind, added);
     if (!field)
@@ -130,6 +132,8 @@ int Object::SetProp(const DBUID* property, double value, int index)
 
 int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
 {
+    if (property && IsSpared(property->id))
+        return 0;
     const bool isName = property && index == 0 && Schema::Of(Type()).nameProperty == property->id;
     if (isName)
         KeepClientName();
@@ -161,7 +165,7 @@ int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
 
 void Object::KeepClientName()
 {
-    const bool isClient = Authorship::Present() == Author::Client;
+    const bool isClient = Authorship::IsForClients();
     if (!isClient && !IsUIDLocked(*this))
         return;
     SYS_String known;
@@ -206,6 +210,14 @@ void Object::MarkChanged(int id)
         MarkChanged(*flags);
 }
 
+bool Object::IsSpared(int id) const
+{
+    if (!(m_state & BitOf(ModifiedID) * FirstFlag) || Is(Leaving) || Authorship::Present() != Author::Library)
+        return false;
+    const Field* const flags = Fields().FindFlags(Schema::FlaggedAs(id));
+    return flags && FlagsAt(*flags) & BitOf(ModifiedID);
+}
+
 void Object::MarkSame(int id)
 {
     if (m_state & BitOf(ModifiedID) * FirstFlag && Authorship::Present() == Author::Client)
@@ -215,7 +227,7 @@ void Object::MarkSame(int id)
 
 void Object::MarkDeleted()
 {
-    Mark(State(BitOf(ModifiedID) * FirstFlag), Authorship::Present() != Author::Client);
+    Mark(State(BitOf(ModifiedID) * FirstFlag), !Authorship::IsForClients());
 }
 
 void Object::MarkChanged(const Field& flags)

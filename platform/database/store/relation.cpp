@@ -142,6 +142,9 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
     }
     if (IsTooFar(parent, position))
         return -1;
+    const Object* const inPlace = position < 0 ? nullptr : ChildAt(parent, position);
+    if (child.IsSpared(m_facts.storedAs) || (inPlace && inPlace->IsSpared(m_facts.storedAs)))
+        return 0;
     if (WouldCircle(parent, child))
         return LiftBranch(parent, child) ? Include(parent, child, position) : -1;
     Object* const oldParent = present ? Object::At(present->parent) : nullptr;
@@ -181,7 +184,7 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
 
 int Relation::Exclude(Object& parent, Object& child)
 {
-    if (!Reaches(parent) || !LinkTo(child, &parent))
+    if (!Reaches(parent) || !LinkTo(child, &parent) || child.IsSpared(m_facts.storedAs))
         return 0;
     Design& design = parent.In();
     Untie(parent, child);

@@ -52,9 +52,11 @@ void GiveUID(iDBObject& object, std::int64_t uid)
 {
     SDBAIF::iDatabase& database = *object.GetDatabase();
     iDBObject* const bearer = database.GetByUID(object.GetTypeID(), uid);
-    if (bearer == &object || SDBAIF::IsUIDLocked(object) || (bearer && SDBAIF::IsUIDLocked(*bearer)))
+    std::int64_t unused;
+    const bool isGiven = SDBAIF::IsUIDLocked(object) && object.GetUID(unused); // the library locks what has none, too
+    if (bearer == &object || isGiven || (bearer && SDBAIF::IsUIDLocked(*bearer)))
         return;
-    if (std::int64_t unused; bearer && database.GetNextUID(object.GetTypeID(), unused))
+    if (bearer && database.GetNextUID(object.GetTypeID(), unused))
         bearer->SetUID(unused);
     object.SetUID(uid);
 }

@@ -30,8 +30,10 @@ TEST_F(Completion, ReplacesTheOutlineThatItMadeByOneThatComesLater)
         design.OnEndLoad();
         DVQ_BeoBoardOutline made, first;
         made.GetFirst(&design);
-        if (isTakenByHost)
+        if (isTakenByHost) {
+            const SDBAIF::Authorship host(SDBAIF::Author::Host);
             made.SetThickness(160'000);
+        }
         design.Receive({client::Uid<DVQ_BeoBoardOutline>(1)});
         design.OnEndLoad();
 
@@ -172,6 +174,7 @@ TEST(BoardOutline, IsUnitedWithTheContours)
          6,
          1},
     };
+    const SDBAIF::Authorship sent(SDBAIF::Author::Client); // what a user draws stays as it is
     for (const auto& row : cases) {
         SCOPED_TRACE(&row - cases);
         client::Design design;

@@ -1,12 +1,13 @@
 #pragma once
 
+#include "platform/database/author.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
 #include "schema/general/GoAttribute.h"
 #include "tests/schema/client.h"
 
-// A design that is set up through handles, to be completed.
+// A design that is set up through handles, as a client would, to be completed.
 class Completion : public testing::Test {
 protected:
     using Texts = std::vector<std::string>;
@@ -61,4 +62,7 @@ protected:
     }
 
     client::Design design;
+
+private:
+    const qor_ns::SDBAIF::Authorship m_client{qor_ns::SDBAIF::Author::Client};
 };

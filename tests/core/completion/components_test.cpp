@@ -2,6 +2,9 @@
 #include "schema/board/BeoPart.h"
 #include "tests/core/completion/completion.h"
 
+using qor_ns::SDBAIF::Author;
+using qor_ns::SDBAIF::Authorship;
+
 TEST(ComponentValue, IsReadWithItsUnitLetter)
 {
     const std::pair<const char*, double> cases[] = {
@@ -30,6 +33,41 @@ TEST_F(Completion, DeletesComponentsThatAreUnplacedOrHaveNoPins)
     EXPECT_EQ(0, design.OnEndLoad());
     EXPECT_EQ(Texts{"R1"}, Names<DVQ_BeoComponent>());
     EXPECT_EQ(1, DVQ_BeoPin::GetCount(&design));
+}
+
+TEST_F(Completion, LeavesComponentsThatAUserHasMadeOrEmptied)
+{
+    for (const char* name : {"Unplaced", "Emptied", "Moved"})
+        Component().SetName(name);
+    design.OnEndLoad();
+    {
+        const Authorship user(Author::Host);
+        Make<DVQ_BeoComponent>("Own");
+        const auto pinOf = [&](const char* name) {
+            DVQ_BeoComponent component;
+            DVQ_BeoPin pin;
+            component.GetByName(&design, name);
+            component.GetNextBeoPin(&pin);
+            return pin;
+        };
+        DVQ_BeoComponent unplaced;
+        unplaced.GetByName(&design, "Unplaced");
+        unplaced.SetPlaced(false);
+        pinOf("Emptied").Delete();
+        DVQ_BeoPin moved = pinOf("Moved");
+        unplaced.IncludeBeoPin(moved);
+    }
+    design.OnEndLoad();
+    EXPECT_EQ((Texts{"Unplaced", "Emptied", "Moved", "Own"}), Names<DVQ_BeoComponent>());
+
+    DVQ_BeoPin last;
+    DVQ_BeoComponent unplaced;
+    unplaced.GetFirst(&design);
+    unplaced.SetPlaced(true); // the word of a client again
+    while (last.GetFirst(&design))
+        last.Delete();
+    design.OnEndLoad();
+    EXPECT_EQ((Texts{"Emptied", "Moved", "Own"}), Names<DVQ_BeoComponent>());
 }
 
 TEST_F(Completion, GivesAComponentThePackageGroupAndTypeOfItsCell)

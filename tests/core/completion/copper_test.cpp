@@ -2,6 +2,7 @@
 #include "core/input_geometry.h"
 #include "platform/core/event_source.h"
 #include "platform/core/storage_tree.h"
+#include "platform/database/author.h"
 #include "platform/database/geometry/figure.h"
 #include "schema/board/BeoConductiveShape.h"
 #include "schema/board/BeoLayer.h"
@@ -63,7 +64,10 @@ public:
     // Builds the areas, and tells of each its net, its layer and from where to where its figures reach.
     std::string Build()
     {
-        sdb::BuildCopperAreas(*this);
+        {
+            const Authorship library(Author::Library);
+            sdb::BuildCopperAreas(*this);
+        }
         std::string text;
         for (DVQ_Area area; area.GetNext(this);)
             text += (text.empty() ? "" : ", ") + TextOf(area);
@@ -215,7 +219,7 @@ TEST(CopperAreas, WithoutANetGetOneWithAFreeName)
     }
 }
 
-TEST(CopperAreas, LeaveTheirNetToAHostThatRenamesIt)
+TEST(CopperAreas, FindTheirNetAgainWhenAHostHasRenamedIt)
 {
     Board board;
     board.Shape(nullptr, 0, {0, 10}); // makes no area, but the net
@@ -223,9 +227,13 @@ TEST(CopperAreas, LeaveTheirNetToAHostThatRenamesIt)
     DVQ_BeoNet net;
     ASSERT_TRUE(net.GetByName(&board, "UnconCondShps"));
 
-    net.SetName("UnconCondShps_old");
+    net.SetName("Shields");
     board.Shape(nullptr, 1, {0, 10});
-    EXPECT_EQ("UnconCondShps L1 0-10", board.Build());
+    EXPECT_EQ("Shields L1 0-10", board.Build());
+
+    net.Delete();
+    EXPECT_EQ("", board.Build());
+    EXPECT_FALSE(net.GetFirst(&board));
 }
 
 TEST(CopperAreas, AreNotSavedButTheirNetIsKnownAfterALoad)

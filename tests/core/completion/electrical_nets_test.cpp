@@ -5,6 +5,8 @@
 #include "schema/constraints/CsoPhyNet.h"
 #include "tests/core/completion/completion.h"
 
+#include <functional>
+
 TEST_F(Completion, BuildsElectricalNetsAndPairsFromTheConstraints)
 {
     const auto constrain = [&](DVQ_CsoDiffPair pair, const char* name, const Texts& members) {
@@ -71,5 +73,79 @@ TEST_F(Completion, LeavesTheNetsOfAPairAtTheirPositions)
         for (DVQ_ElecNet net; pair.GetChildNet(&net, found.size());)
             found.push_back(net.GetName());
         EXPECT_EQ(expected, found);
+    }
+}
+
+TEST_F(Completion, LeavesSignalsAndPairsAsUsersHaveFormedThem)
+{
+    using namespace client;
+    const auto find = [&]<class T>(T object, const char* name) {
+        EXPECT_TRUE(object.GetByName(&design, name));
+        return object;
+    };
+    const auto signal = [&](const char* name) { return find(DVQ_ElecNet(), name); };
+    const auto pair = [&](const char* name) { return find(DVQ_ElecNetDiffPair(), name); };
+    const auto swapNames = [&](auto first, auto second) {
+        const qor_ns::SYS_String name = first.GetName();
+        first.SetName(second.GetName());
+        second.SetName(name);
+    };
+    const std::function<void()> edits[] = {
+        [&] { swapNames(signal("A"), signal("B")); },
+        [&] { swapNames(pair("AB"), pair("CD")); },
+        [&] { swapNames(find(DVQ_BeoNet(), "A"), find(DVQ_BeoNet(), "B")); },
+        [&] { swapNames(find(DVQ_CsoElecNet(), "A"), find(DVQ_CsoElecNet(), "B")); },
+        [&] { signal("C").SetName("Clock"); },
+        [&] { find(DVQ_CsoPhyNet(), "C").SetName("A"); },
+        [&] {
+            auto net = find(DVQ_BeoNet(), "B");
+            signal("A").IncludeBeoNet(net);
+            signal("B").Delete();
+        },
+        [&] { pair("AB").ExcludeNet(0); },
+        [&] {
+            auto other = signal("C");
+            pair("AB").IncludeNet(other, 1);
+        },
+        [&] { pair("CD").Delete(); },
+    };
+    const auto described = [&] {
+        std::string text;
+        for (DVQ_ElecNet each; each.GetNext(&design);) {
+            text += each.GetName() + "(";
+            for (DVQ_BeoNet net; each.GetNextBeoNet(&net);)
+                text += net.GetName() + " ";
+            text += ") ";
+        }
+        for (DVQ_ElecNetDiffPair each; each.GetNext(&design);) {
+            text += each.GetName() + ":";
+            for (DVQ_ElecNet net; each.GetNextNet(&net);)
+                text += " " + net.GetName();
+            text += "; ";
+        }
+        return text;
+    };
+    const auto send = [&] {
+        for (const char* name : {"A", "B", "C", "D"}) {
+            design.Receive({Uid<DVQ_BeoNet>(*name), {Name(name)}});
+            design.Receive({Uid<DVQ_CsoPhyNet>(*name), {Name(name), Parent(Uid<DVQ_CsoElecNet>(*name))}});
+            design.Receive({Uid<DVQ_CsoElecNet>(*name), {Name(name), Parent(Uid<DVQ_CsoDiffPair>(*name < 'C'))}});
+        }
+        design.Receive({Uid<DVQ_CsoDiffPair>(1), {Name("AB")}});
+        design.Receive({Uid<DVQ_CsoDiffPair>(0), {Name("CD")}});
+        design.OnEndLoad();
+    };
+    for (const auto& edit : edits) {
+        SCOPED_TRACE(&edit - edits);
+        design.Clear();
+        send();
+        EXPECT_EQ("A(A ) B(B ) C(C ) D(D ) AB: A B; CD: C D; ", described());
+        {
+            const qor_ns::SDBAIF::Authorship user(qor_ns::SDBAIF::Author::Host);
+            edit();
+        }
+        const std::string decided = described();
+        design.OnEndLoad();
+        EXPECT_EQ(decided, described());
     }
 }

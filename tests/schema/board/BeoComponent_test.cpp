@@ -1,5 +1,6 @@
 #include "platform/core/event_source.h"
 #include "platform/core/storage_tree.h"
+#include "platform/database/author.h"
 #include "schema/board/BeoCell.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoLayer.h"
@@ -313,7 +314,10 @@ TEST_F(ComponentGeometry, LeavesNoOrphanWhenAListenerDeletesTheComponent)
         old.Delete();
         DVQ_CompGeometryGroup group;
         Component().GetNextCompGeometryGroup(&group);
-        group.Delete();
+        {
+            const SDBAIF::Authorship library(SDBAIF::Author::Library); // what a host deletes isn't made again
+            group.Delete();
+        }
 
         SCL::iEvent* const changes = design.GetObject()->ChangesOf(type);
         changes->AddListener(this);
@@ -327,8 +331,11 @@ TEST_F(ComponentGeometry, LeavesNoOrphanWhenAListenerDeletesTheComponent)
 TEST_F(ComponentGeometry, MayBeUpdatedByWhoeverHearsThatAGroupGoes)
 {
     DVQ_CompGeometryGroup old;
-    old.Create(&design);
-    Component().IncludeCompGeometryGroup(old);
+    {
+        const SDBAIF::Authorship library(SDBAIF::Author::Library); // a host's own group stays
+        old.Create(&design);
+        Component().IncludeCompGeometryGroup(old);
+    }
     design.AddListener(this, &SchemaIds::DBUID_CompGeometryGroup);
     onNextEvent = [&] { Component().UpdateGeometry(&design); };
     Component().UpdateGeometry(&design);

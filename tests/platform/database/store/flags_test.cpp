@@ -1,5 +1,6 @@
 #include "platform/database/author.h"
 #include "tests/platform/database/design.h"
+#include "tests/platform/database/geometry/figures.h"
 
 #include <set>
 
@@ -134,6 +135,55 @@ TEST_F(Flags, TellWhatTheHostHasModified)
     object->SetFlag(&DBUID_Locked, number.id, false);
     write(Author::Client, 4);
     EXPECT_EQ((Set{false, false, false, false, false}), modified());
+}
+
+TEST_F(Flags, KeepFromTheLibraryWhatTheHostHasModified)
+{
+    const DBUID number = Number("Part\nNumber");
+    const DBUID place = Relation("Part\nPlace", {.parentType = &part, .positioned = true});
+    iDBObject *const object = AddPart(), *const other = AddPart(), *const child = AddPin(), *const next = AddPin();
+    const auto complete = [&](int value) {
+        const Authorship library(Author::Library);
+        object->SetProp(&number, value);
+        object->SetProp(&partName, "U" + std::to_string(value));
+        object->SetShape(Iterator(("Segment 0,0 " + std::to_string(value) + ",0").c_str()).get(), nullptr, nullptr);
+        other->Include(&partPin, child);
+        object->Include(&place, next, 0);
+    };
+    const auto present = [&] {
+        int value = 0;
+        SYS_String name;
+        double left, bottom, right = 0, top;
+        SCL::cSharedPtr<iGeomIter> shape;
+        object->GetProp(&number, value);
+        object->GetName(name);
+        object->GetShape(shape.Receive());
+        GetGeomEngine()->GetExtents(shape.get(), left, bottom, right, top);
+        return std::tuple(value, std::string(name), int(right), child->GetParent(&partPin),
+                          object->GetChild(&place, 0));
+    };
+    complete(1);
+    EXPECT_EQ(std::tuple(1, "U1", 1, other, next), present());
+    complete(2);
+    EXPECT_EQ(std::tuple(2, "U2", 2, other, next), present());
+    EXPECT_FALSE(IsSet(object, DBUID_Modified, WholeObject) || IsSet(child, DBUID_Modified, WholeObject));
+
+    object->SetProp(&number, 7);
+    object->SetProp(&partName, "U7");
+    object->SetShape(Iterator("Segment 0,0 7,0").get(), nullptr, nullptr);
+    other->Exclude(&partPin, child);
+    object->Include(&place, child, 0);
+    next->SetFlag(&DBUID_Modified, WholeObject, false); // so that only the one in its place speaks
+    for (const int value : {7, 8}) {
+        complete(value);
+        EXPECT_EQ(std::tuple(7, "U7", 7, nullptr, child), present());
+        EXPECT_TRUE(IsSet(object, DBUID_Modified, number.id) && IsSet(object, DBUID_Modified, partName.id));
+    }
+    {
+        const Authorship library(Author::Library);
+        child->Delete();
+    }
+    EXPECT_EQ(nullptr, object->GetChild(&place, 0));
 }
 
 TEST_F(Flags, OfALinkStandInBothEndsUnderTheFirstOnesRelation)

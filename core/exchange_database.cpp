@@ -3,6 +3,7 @@
 #include "core/completion/steps.h"
 #include "core/exchange/units.h"
 #include "core/notes.h"
+#include "platform/core/lasting.h"
 #include "schema/verification/GoProduct.h"
 
 #include <atomic>
@@ -26,7 +27,7 @@ DVQ_Database::~DVQ_Database()
 
 DVQ_Database& DVQ_Database::None()
 {
-    static DVQ_Database none;
+    static DVQ_Database& none = Lasting([] { return DVQ_Database(); });
     return none;
 }
 

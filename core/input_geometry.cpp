@@ -1,6 +1,7 @@
 #include "core/input_geometry.h"
 
 #include "core/exchange/units.h"
+#include "platform/core/lasting.h"
 
 #include <cmath>
 #include <numbers>
@@ -53,7 +54,7 @@ Side SideAfter(const DVQ_Vertex& from, DVQ_Point start)
 DVQ_NativeInputGeomIter::DVQ_NativeInputGeomIter(const DVQ_Geometry* geometry, bool forceFilled)
     : m_geometry(geometry), m_forceFilled(forceFilled)
 {
-    static const DVQ_Geometry empty;
+    static const DVQ_Geometry& empty = qor_ns::Lasting([] { return DVQ_Geometry(); });
     if (!geometry)
         m_geometry = &empty;
 }

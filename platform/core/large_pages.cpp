@@ -1,5 +1,7 @@
 #include "platform/core/large_pages.h"
 
+#include "platform/core/lasting.h"
+
 #include <cstdlib>
 #include <new>
 #include <sys/mman.h>
@@ -36,7 +38,7 @@ class LargePages final : public std::pmr::memory_resource {
 
 std::pmr::memory_resource* GetLargePages()
 {
-    static LargePages pages;
+    static LargePages& pages = Lasting([] { return LargePages(); });
     return &pages;
 }
 

@@ -28,6 +28,15 @@ bool LiesIn(const fs::path& folder, const fs::path& path)
     return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
 }
 
+// Behind all links, also where the last one leads to a file that isn't there yet.
+fs::path Destination(fs::path path)
+{
+    std::error_code error; // a path that doesn't exist can't be written either
+    while (fs::status(path, error).type() == fs::file_type::not_found && fs::is_symlink(path, error))
+        path = path.parent_path() / fs::read_symlink(path, error);
+    return fs::weakly_canonical(fs::absolute(path, error), error);
+}
+
 std::ifstream Open(const fs::path& path)
 {
     std::error_code error;
@@ -99,8 +108,7 @@ bool cStorageTree::Save(const SYS_String& path)
 {
     m_error.clear();
     try {
-        std::error_code error; // a path that doesn't exist can't be written either
-        const fs::path document = fs::weakly_canonical(fs::absolute(path.c_str(), error), error);
+        const fs::path document = Destination(path.c_str());
         const fs::path folder = document.parent_path();
         std::string inherited;
         if (m_documents.size() > 1) {

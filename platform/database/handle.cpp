@@ -1,5 +1,6 @@
 #include "platform/database/handle.h"
 
+#include "platform/core/lasting.h"
 #include "platform/database/database.h"
 
 #include <cmath>
@@ -19,8 +20,8 @@ SCL::iHandleLocker* ObjectLocker()
             return SCL::IsTarget(target) ? iDBObject::GenerationAt(static_cast<const iDBObject*>(target)) : 0;
         }
     };
-    static Locker* const locker = new Locker; // never destroyed: handles of static storage may still use it
-    return locker;
+    static Locker& locker = Lasting([] { return Locker(); });
+    return &locker;
 }
 
 SYS_String cHandle::GetName() const

@@ -1,5 +1,6 @@
 #include "schema/common/property_node.h"
 
+#include "platform/core/lasting.h"
 #include "platform/utility/choice.h"
 #include "platform/utility/prop_filter.h"
 #include "schema/common/handle.h"
@@ -242,12 +243,12 @@ struct Tree {
 SCC_PropNode* PropertyNodes(const TypeFacts& type)
 {
     // Made all at once, so that any thread may ask for any type.
-    static std::map<const TypeFacts*, Tree> trees = [] {
+    static auto& trees = Lasting([] {
         std::map<const TypeFacts*, Tree> made;
         for (const TypeFacts* each : AllTypes)
             made.try_emplace(each, *each);
         return made;
-    }();
+    });
     return &trees.at(&type).root;
 }
 

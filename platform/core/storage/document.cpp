@@ -177,7 +177,8 @@ private:
 std::string ReadDocument(std::istream& text, StorageNode* root, int level)
 {
     Reader reader(root, level);
-    ReadXml(text, root, [&](pugi::xml_node node, StorageNode* parent) { return reader.ReadNode(node, parent); });
+    const auto read = [&](pugi::xml_node node, StorageNode* parent) { return reader.ReadNode(node, parent); };
+    ReadXml(text, root, read, XmlEncoding::UTF8);
     return reader.Inherits();
 }
 

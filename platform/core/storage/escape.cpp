@@ -71,6 +71,33 @@ bool IsPlain(char character)
 
 } // namespace
 
+std::size_t LengthInASCII(std::string_view text)
+{
+    // In words, since nearly all texts are ASCII to their end.
+    std::size_t length = 0;
+    for (std::uint64_t word; length + sizeof word <= text.size(); length += sizeof word) {
+        std::memcpy(&word, text.data() + length, sizeof word);
+        if (word & 0x8080808080808080)
+            break;
+    }
+    while (length < text.size() && ByteAt(text, length) < 0x80)
+        ++length;
+    return length;
+}
+
+std::size_t LengthInUTF8(std::string_view text)
+{
+    std::size_t length = LengthInASCII(text);
+    while (length < text.size()) {
+        const std::size_t character = LengthOfCharacter(text.substr(length));
+        if (!character)
+            break;
+        length += character;
+        length += LengthInASCII(text.substr(length));
+    }
+    return length;
+}
+
 void AppendEscaped(std::string& xml, std::string_view text)
 {
     while (!text.empty()) {

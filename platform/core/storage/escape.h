@@ -5,6 +5,10 @@
 
 namespace qor_ns::SCL {
 
+// How much of the text, from its start on, is in the encoding.
+std::size_t LengthInASCII(std::string_view text);
+std::size_t LengthInUTF8(std::string_view text);
+
 // Appends the text as it stands in the quotes of an XML attribute. What XML can't carry, such as most control
 // characters and bytes that are no UTF-8, becomes \x and two digits for each byte.
 void AppendEscaped(std::string& xml, std::string_view text);

@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <stdexcept>
 #include <string>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <system_error>
 #include <unistd.h>
@@ -29,6 +30,25 @@ void TakeOverRights(int file, const struct stat& old)
     [[maybe_unused]] const bool keptAll = ::fchmod(file, mode) == 0 && ::fchown(file, old.st_uid, gid_t(-1)) == 0;
 }
 
+// Another process may have removed the file, and made a new one.
+bool IsAt(const char* path, int file)
+{
+    struct stat opened = {}, present = {};
+    return ::fstat(file, &opened) == 0 && ::lstat(path, &present) == 0 && opened.st_dev == present.st_dev &&
+           opened.st_ino == present.st_ino;
+}
+
+// Whoever writes an unfinished file keeps it locked, so one without a lock was left by a process that was killed.
+void RemoveLeft(const char* path)
+{
+    const int file = ::open(path, O_WRONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    if (file < 0)
+        return;
+    if (::flock(file, LOCK_EX | LOCK_NB) == 0 && IsAt(path, file))
+        ::unlink(path);
+    ::close(file);
+}
+
 } // namespace
 
 NewFile::NewFile(const std::filesystem::path& path) : m_path(path)
@@ -41,9 +61,14 @@ NewFile::NewFile(const std::filesystem::path& path) : m_path(path)
     Require(!replaces || ::faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) == 0);
     for (int number = 1; m_file < 0; ++number) {
         m_unfinished = path;
-        m_unfinished += ".new" + std::to_string(number);
+        m_unfinished += ".unfinished" + std::to_string(number);
+        RemoveLeft(m_unfinished.c_str());
         m_file = ::open(m_unfinished.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, replaces ? 0600 : 0666);
         Require(m_file >= 0 || errno == EEXIST);
+        // Until it is locked, another process may take it for one that was left. Not every file system has locks.
+        const bool isTaken = m_file >= 0 && ::flock(m_file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+        if (m_file >= 0 && (isTaken || !IsAt(m_unfinished.c_str(), m_file)))
+            ::close(std::exchange(m_file, -1));
     }
     if (replaces)
         TakeOverRights(m_file, old);
@@ -69,8 +94,7 @@ void NewFile::Write(std::string_view text)
 void NewFile::ReplaceOld()
 {
     Require(::fsync(m_file) == 0);
-    Require(::close(std::exchange(m_file, -1)) == 0);
-    Require(::rename(m_unfinished.c_str(), m_path.c_str()) == 0);
+    Require(::rename(m_unfinished.c_str(), m_path.c_str()) == 0); // still locked
     m_unfinished.clear();
     // The new file is in its place, but a power failure could still bring the old one back.
     const int folder = ::open(m_path.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);

@@ -1,11 +1,13 @@
 #include "platform/core/storage/xml.h"
 
+#include "platform/core/storage/escape.h"
 #include "platform/core/string.h"
 
 #include <algorithm>
 #include <cstdint>
 #include <stdexcept>
 #include <string>
+#include <strings.h>
 #include <utility>
 #include <vector>
 
@@ -30,9 +32,17 @@ std::ptrdiff_t CountLines(std::string_view text)
     return lines;
 }
 
+bool IsUTF8(const char* encoding)
+{
+    return !*encoding || !strcasecmp(encoding, "UTF-8") || !strcasecmp(encoding, "UTF8");
+}
+
 class Reader {
 public:
-    Reader(StorageNode* top, const ReadXmlNode& read) : m_items{top}, m_read(read) {}
+    Reader(StorageNode* top, const ReadXmlNode& read, XmlEncoding encoding)
+        : m_items{top}, m_read(read), m_encoding(encoding)
+    {
+    }
 
     // Answers how much of the text it has read: nothing, when the text ends within a comment, say.
     std::size_t Read(std::string_view text, bool isLast)
@@ -43,7 +53,8 @@ public:
         // itself, but none that the text declares.
         pugi::xml_document document;
         const pugi::xml_parse_result result = document.load_buffer_inplace(
-            m_piece.data(), m_piece.size(), pugi::parse_default | pugi::parse_fragment, pugi::encoding_utf8);
+            m_piece.data(), m_piece.size(), pugi::parse_default | pugi::parse_fragment | pugi::parse_declaration,
+            pugi::encoding_utf8);
         pugi::xml_node mark = document;
         while (mark.last_child())
             mark = mark.last_child();
@@ -53,6 +64,8 @@ public:
         if (!isWhole || (isLast && !result))
             Refuse(text, result.offset, result ? "It holds a zero byte" : result.description());
         ReadNodes(document, mark, text);
+        if (m_encoding == XmlEncoding::UTF8)
+            RequireUTF8(text);
         if (isLast && !m_hasRoot)
             Refuse(text, 0, "It has no root element");
         m_line += CountLines(text);
@@ -78,6 +91,11 @@ private:
                 continue;
             }
             try {
+                if (node.type() == pugi::node_declaration) {
+                    m_isForeign |= !IsUTF8(node.attribute("encoding").value());
+                    node = node.next_sibling();
+                    continue;
+                }
                 if (parent == document && (node.type() != pugi::node_element || std::exchange(m_hasRoot, true)))
                     throw std::runtime_error("Something stands beside the root element");
                 m_items.push_back(m_read(node, m_items.back()));
@@ -87,6 +105,14 @@ private:
             parent = node;
             node = node.first_child();
         }
+    }
+
+    // A declared encoding counts only beyond ASCII: many texts declare one and never need it.
+    void RequireUTF8(std::string_view text) const
+    {
+        const std::size_t end = m_isForeign ? LengthInASCII(text) : LengthInUTF8(text);
+        if (end < text.size())
+            Refuse(text, std::ptrdiff_t(m_open.size() + end), "It isn't encoded in UTF-8");
     }
 
     void KeepOpen(pugi::xml_node innermost)
@@ -113,16 +139,18 @@ private:
     bool m_hasRoot = false;
     std::ptrdiff_t m_line = 1; // in which the next piece begins
     const ReadXmlNode& m_read;
+    const XmlEncoding m_encoding;
+    bool m_isForeign = false; // it declares another encoding
 };
 
 } // namespace
 
-void ReadXml(std::istream& text, StorageNode* top, const ReadXmlNode& read)
+void ReadXml(std::istream& text, StorageNode* top, const ReadXmlNode& read, XmlEncoding encoding)
 {
     // Short texts are many, and long ones are read fastest while what the parser makes of a piece stays in the cache.
     std::size_t piece = 1 << 11;
     constexpr std::size_t LongPiece = 1 << 14;
-    Reader reader(top, read);
+    Reader reader(top, read, encoding);
     std::string unread;
     while (text) {
         // Never less than what has to be parsed again, or a deep or undividable text would take endless time.

@@ -1,3 +1,4 @@
+#include "platform/core/lasting.h"
 #include "platform/database/geometry/convertor.h"
 #include "platform/database/geometry/extents.h"
 #include "platform/database/geometry/outline.h"
@@ -121,7 +122,7 @@ public:
 
 iGeomEngine* GetGeomEngine()
 {
-    static Engine engine;
+    static Engine& engine = Lasting([] { return Engine(); });
     return &engine;
 }
 

@@ -7,16 +7,6 @@
 
 namespace qor_ns::SDBAIF {
 
-Blocks::~Blocks()
-{
-    for (void* chunk : m_chunks) {
-        ASAN_UNPOISON_MEMORY_REGION(chunk, ChunkPages * Space::PageSize);
-        Space::FreePages(chunk, ChunkPages);
-    }
-    for (const auto& [block, pages] : m_large)
-        Space::FreePages(Space::At<char>(block), pages);
-}
-
 // Steps of 8 bytes up to 128, then eight steps for each doubling.
 Blocks::Class Blocks::ClassOf(std::size_t size)
 {
@@ -37,9 +27,9 @@ std::size_t Blocks::Room(std::size_t size)
 Blocks::Number Blocks::Allocate(std::size_t size)
 {
     if (size > Largest) {
-        const std::size_t pages = Room(size) / Space::PageSize;
-        const Number block = Space::NumberOf(Space::AllocatePages(pages));
-        m_large.emplace(block, pages);
+        Space::Pages pages(Room(size) / Space::PageSize);
+        const Number block = Space::NumberOf(pages.Start());
+        m_large.emplace(block, std::move(pages));
         return block;
     }
     const Class which = ClassOf(size);
@@ -49,9 +39,8 @@ Blocks::Number Blocks::Allocate(std::size_t size)
         return free;
     }
     if (std::size_t(m_end - m_next) < which.room) {
-        m_next = static_cast<char*>(Space::AllocatePages(ChunkPages));
+        m_next = m_chunks.emplace_back(ChunkPages).Start();
         m_end = m_next + ChunkPages * Space::PageSize;
-        m_chunks.push_back(m_next);
     }
     m_next += which.room;
     return Space::NumberOf(m_next - which.room);
@@ -60,7 +49,6 @@ Blocks::Number Blocks::Allocate(std::size_t size)
 void Blocks::Free(Number block, std::size_t size)
 {
     if (size > Largest) {
-        Space::FreePages(Space::At<char>(block), m_large[block]);
         m_large.erase(block);
         return;
     }
@@ -74,7 +62,14 @@ Blocks::Number Blocks::Resize(Number block, std::size_t oldSize, std::size_t siz
 {
     if (block && size && Room(oldSize) == Room(size))
         return block;
-    const Number resized = size ? Allocate(size) : 0;
+    Number resized = 0;
+    try {
+        resized = size ? Allocate(size) : 0;
+    } catch (const std::bad_alloc&) {
+        if (block && size < oldSize)
+            return block;
+        throw;
+    }
     if (block && size)
         std::memcpy(Space::At<char>(resized), Space::At<char>(block), std::min(oldSize, size));
     if (block)

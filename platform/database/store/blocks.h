@@ -16,11 +16,11 @@ public:
 
     Blocks() = default;
     Blocks(const Blocks&) = delete;
-    ~Blocks();
 
     Number Allocate(std::size_t size);
     void Free(Number block, std::size_t size);
-    // Keeps what fits, and moves it only when the room changes. 0 stands for no block, and has no size.
+    // Keeps what fits, and moves it only when the room changes. 0 stands for no block, and has no size. To make a block
+    // smaller never fails: without memory it stays larger than its size, which does no harm.
     Number Resize(Number block, std::size_t oldSize, std::size_t size);
 
     // What fits into a block of this size: the same for all sizes between the last smaller room and this one.
@@ -36,9 +36,9 @@ private:
     static constexpr std::size_t Largest = Space::PageSize / 2; // larger blocks have pages of their own
     static constexpr std::size_t ChunkPages = 16;
 
-    std::array<Number, 128> m_free{};                // by class; each free block begins with the number of the next one
-    std::vector<void*> m_chunks;                     // where the small blocks lie
-    std::unordered_map<Number, std::size_t> m_large; // the pages of each
+    std::array<Number, 128> m_free{};   // by class; each free block begins with the number of the next one
+    std::vector<Space::Pages> m_chunks; // where the small blocks lie
+    std::unordered_map<Number, Space::Pages> m_large; // by block
     char* m_next = nullptr;
     char* m_end = nullptr;
 };

@@ -35,12 +35,15 @@ Object* ChildNames::Find(const Relation& relation, const Object& parent, int typ
     if (sharing->size() <= Few)
         return FirstOf(*sharing, relation, parent);
 
-    const auto [list, isNew] = m_lists.try_emplace({relation.StoredAs(), std::string(name)}, ByPlace{relation});
-    Ties& ties = list->second;
-    if (isNew)
+    auto list = m_lists.find(Key(relation.StoredAs(), name));
+    if (list == m_lists.end()) {
+        Ties made(ByPlace{relation});
         for (const Space::Number bearer : *sharing)
             for (const ParentLink& link : relation.LinksOf(*Object::At(bearer)))
-                ties.insert({link.parent, bearer});
+                made.insert({link.parent, bearer});
+        list = m_lists.emplace(Key(relation.StoredAs(), name), std::move(made)).first;
+    }
+    const Ties& ties = list->second;
     const auto first = ties.lower_bound(parent.Number());
     return first != ties.end() && first->parent == parent.Number() ? Object::At(first->child) : nullptr;
 }
@@ -49,14 +52,23 @@ ChildNames::Ties* ChildNames::ListFor(const Relation& relation, const Object& ch
 {
     if (m_lists.empty())
         return nullptr;
-    const auto list = m_lists.find({relation.StoredAs(), std::string(child.Name())});
+    const auto list = m_lists.find(Key(relation.StoredAs(), child.Name()));
     return list == m_lists.end() ? nullptr : &list->second;
+}
+
+template <class Do> void ChildNames::OrForget(Do enter)
+{
+    try {
+        enter();
+    } catch (const std::bad_alloc&) {
+        m_lists.clear();
+    }
 }
 
 void ChildNames::Enter(const Relation& relation, const Object& parent, const Object& child)
 {
     if (Ties* const list = ListFor(relation, child))
-        list->insert({parent.Number(), child.Number()});
+        OrForget([&] { list->insert({parent.Number(), child.Number()}); });
 }
 
 void ChildNames::Leave(const Relation& relation, const Object& parent, const Object& child)
@@ -81,7 +93,7 @@ template <class Visit> void ChildNames::ForEachTie(const Object& child, Visit vi
 
 void ChildNames::EnterAll(const Object& child)
 {
-    ForEachTie(child, [](Ties& list, Tie tie) { list.insert(tie); });
+    OrForget([&] { ForEachTie(child, [](Ties& list, Tie tie) { list.insert(tie); }); });
 }
 
 void ChildNames::LeaveAll(const Object& child)

@@ -47,10 +47,18 @@ private:
     };
     using Ties = std::set<Tie, ByPlace>;
 
+    using Key = std::pair<int, std::string_view>;
+    struct ByRelationAndName {
+        using is_transparent = void;
+        bool operator()(const Key& a, const Key& b) const { return a < b; }
+    };
+
     Ties* ListFor(const Relation& relation, const Object& child);
     template <class Visit> void ForEachTie(const Object& child, Visit visit);
+    // Without memory for one more tie, all lists go. The next search lists it too.
+    template <class Do> void OrForget(Do enter);
 
-    std::map<std::pair<int, std::string>, Ties> m_lists; // by relation and name
+    std::map<std::pair<int, std::string>, Ties, ByRelationAndName> m_lists;
 };
 
 } // namespace qor_ns::SDBAIF

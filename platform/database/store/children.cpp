@@ -15,16 +15,17 @@ std::uint32_t Children::Previous(std::uint32_t place) const
 
 void Children::Put(Blocks& blocks, Space::Number child, std::uint32_t place)
 {
-    ++m_list.count;
     if (place >= m_list.used) {
         const std::uint32_t end = m_list.used;
         Reserve(blocks, place + 1);
+        ++m_list.count;
         m_list.used = place + 1;
         std::fill(Entries() + end, Entries() + place, Gap);
         SetGapLength(end, place);
         Entries()[place] = child;
         return;
     }
+    ++m_list.count;
     Space::Number* const entries = Entries();
     std::uint32_t first = place;
     std::uint32_t end = place + 1;

@@ -14,11 +14,10 @@ SCL::cSharedPtr<iDatabase> CreateDatabase()
 // Attachments and whoever disconnects may still look at the objects, and at each other.
 Design::~Design()
 {
-    for (const auto& population : m_populations)
-        if (population) {
-            population->Deletions().DropListeners();
-            population->Events().DropListeners();
-        }
+    ForEachPopulation([](Population& population) {
+        population.Deletions().DropListeners();
+        population.Events().DropListeners();
+    });
     for (const auto& followers : m_followers)
         if (followers)
             for (auto& [holder, source] : followers->sources)

@@ -27,6 +27,12 @@ public:
     // Null for an unknown id.
     Population* Of(const DBUID* type) const { return type ? Of(type->id) : nullptr; }
     Population* Of(int type) const;
+    template <class Visit> void ForEachPopulation(Visit visit) const
+    {
+        for (const auto& population : m_populations)
+            if (population)
+                visit(*population);
+    }
 
     // Deletes the object with the children and links that go with it.
     void DeleteWithFollowers(Object& object);

@@ -10,18 +10,19 @@ void Design::Clear()
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
     std::vector<std::pair<const Population*, Population::Birth>> present;
-    for (const auto& population : m_populations)
-        if (population)
-            present.emplace_back(population.get(), population->LatestBirth());
+    ForEachPopulation(
+        [&](const Population& population) { present.emplace_back(&population, population.LatestBirth()); });
 
     SCL::cAttempts attempts;
     for (const auto& [population, latest] : present) {
+        const auto wasPresent = [&](const Object* object) { return object && Population::BirthOf(*object) <= latest; };
         Object* object = population->First();
-        while (object && Population::BirthOf(*object) <= latest) {
-            const bool leaving = object->Is(Object::Leaving); // its deletion has led to this call
-            if (!leaving)
+        while (wasPresent(object)) {
+            if (!object->Is(Object::Leaving))
                 attempts.Try([&] { DeleteWithFollowers(*object); });
-            object = leaving ? population->Next(*object) : population->First();
+            // One stays whose deletion has led to this call, or for which the memory didn't suffice.
+            const bool stays = wasPresent(Object::From(object));
+            object = stays ? population->Next(*object) : population->First();
         }
     }
     attempts.Finish();
@@ -64,47 +65,67 @@ void Design::DeleteWithFollowers(Object& object)
     const auto leave = [&](Object& next) {
         if (next.Is(Object::Leaving))
             return;
+        leaving.push_back(&next);
         next.Mark(Object::Leaving, true);
         next.MarkDeleted();
-        leaving.push_back(&next);
     };
-    leave(object);
-    for (std::size_t i = 0; i < leaving.size(); ++i) {
-        attempts.Try([&] { leaving[i]->GetPopulation().Deletions().Notify(ObjectDeleted, leaving[i]); });
-        attempts.Try([&] { Send(*leaving[i], nullptr, ObjectDeleted); });
-        ForEachFollower(*leaving[i], leave);
+    try {
+        leave(object);
+        for (std::size_t i = 0; i < leaving.size(); ++i) {
+            attempts.Try([&] { leaving[i]->GetPopulation().Deletions().Notify(ObjectDeleted, leaving[i]); });
+            attempts.Try([&] { Send(*leaving[i], nullptr, ObjectDeleted); });
+            ForEachFollower(*leaving[i], leave);
+        }
+    } catch (const std::bad_alloc&) {
+        for (Object* each : leaving)
+            each->Mark(Object::Leaving, false);
+        throw;
     }
     attempts.Try([&] {
         AsOne([&] {
             for (; !leaving.empty(); leaving.pop_back()) {
                 const Authorship author(leaving.size() == 1 ? Authorship::Present() : Author::Document);
-                Remove(*leaving.back());
+                attempts.Try([&] { Remove(*leaving.back()); });
             }
         });
     });
     attempts.Finish();
 }
 
+namespace {
+
+// The first relation in which the object still has somebody in the role, or none.
+const DBUID* NextTie(const Object& object, Role role)
+{
+    const DBUID* tie = nullptr;
+    object.Fields().ForEach([&](const Field& field) {
+        if (tie || field.key.InRole() != role)
+            return;
+        const DBUID* const record = Schema::Of(field.key.Id()).record;
+        const Relation relation(record);
+        if (role == Role::Children ? relation.LastChild(object) != nullptr : !relation.LinksOf(object).empty())
+            tie = record;
+    });
+    return tie;
+}
+
+} // namespace
+
+// It needs no memory but for what the listeners are told, and leaves nothing behind where that fails.
 void Design::Remove(Object& object)
 {
+    SCL::cAttempts attempts;
     object.RemoveAttachments();
-    std::vector<int> asParent, asChild;
-    object.Fields().ForEach([&](const Field& field) {
-        if (field.key.InRole() == Role::Children)
-            asParent.push_back(field.key.Id());
-        else if (field.key.InRole() == Role::Parent)
-            asChild.push_back(field.key.Id());
-    });
-    for (const int id : asParent) {
+    while (const DBUID* tie = NextTie(object, Role::Children)) {
         const Authorship library(Author::Document);
-        Relation relation(Schema::Of(id).record);
+        Relation relation(tie);
         while (Object* last = relation.LastChild(object))
-            relation.Exclude(object, *last);
+            attempts.Try([&] { relation.Exclude(object, *last); });
     }
-    for (const int id : asChild) {
-        Relation relation(Schema::Of(id).record);
+    while (const DBUID* tie = NextTie(object, Role::Parent)) {
+        Relation relation(tie);
         while (!relation.LinksOf(object).empty())
-            relation.Exclude(*Object::At(relation.LinksOf(object).back().parent), object);
+            attempts.Try([&] { relation.Exclude(*Object::At(relation.LinksOf(object).back().parent), object); });
     }
 
     Population& population = object.GetPopulation();
@@ -114,7 +135,8 @@ void Design::Remove(Object& object)
     object.LeaveLayer();
     object.ReleaseFields();
     population.Remove(object);
-    Tell(population.Type(), SCL::iContainer::ElementRemoved, &object);
+    attempts.Try([&] { Tell(population.Type(), SCL::iContainer::ElementRemoved, &object); });
+    attempts.Finish();
 }
 
 } // namespace qor_ns::SDBAIF

@@ -26,9 +26,8 @@ bool Design::EnableNotifications(bool enable, bool notifyAll)
 void Design::NotifyAll()
 {
     AsOne([&] {
-        for (const auto& population : m_populations)
-            if (population)
-                m_news.Add(population->Type(), 0, AnythingChanged, nullptr);
+        ForEachPopulation(
+            [&](const Population& population) { m_news.Add(population.Type(), 0, AnythingChanged, nullptr); });
     });
 }
 

@@ -56,26 +56,41 @@ template <class By> const typename Index<By>::Bearers* Index<By>::SharedBy(const
 template <class By> void Index<By>::Build()
 {
     // Filled to 13/16 at most, so that the next making is far enough away to pay for this one.
-    m_groupCount = std::bit_ceil(std::size_t(m_population.Count()) * 16 / 13 / Group::Slots + 1);
+    const std::size_t count = std::bit_ceil(std::size_t(m_population.Count()) * 16 / 13 / Group::Slots + 1);
+    m_groups = std::make_unique<Group[]>(count);
+    m_groupCount = count;
     m_taken = 0;
-    m_groups = std::make_unique<Group[]>(m_groupCount);
-    for (auto& [number, bearers] : m_shared)
-        for (const Space::Number bearer : bearers)
-            Object::At(bearer)->Mark(By::Shared, false);
     m_shared.clear();
-    for (Object* object = m_population.First(); object; object = m_population.Next(*object))
-        if (HasKey(*object))
-            Enter(*object);
+    try {
+        for (Object* object = m_population.First(); object; object = m_population.Next(*object)) {
+            if (object->Is(By::Shared))
+                object->Mark(By::Shared, false);
+            if (HasKey(*object))
+                Enter(*object);
+        }
+    } catch (const std::bad_alloc&) {
+        Forget();
+        throw;
+    }
+}
+
+// The objects keep their marks, which mean nothing until the next making.
+template <class By> void Index<By>::Forget()
+{
+    m_groupCount = 0;
+    m_groups.reset();
+    m_shared.clear();
 }
 
 template <class By> void Index<By>::Insert(Object& object)
 {
     if (!m_groupCount || !HasKey(object))
         return;
-    if ((m_taken + 1) * 8 > m_groupCount * Group::Slots * 7)
-        Build(); // finds the new object too
-    else
+    try {
         Enter(object);
+    } catch (const std::bad_alloc&) {
+        Forget();
+    }
 }
 
 template <class By> void Index<By>::Enter(Object& object)

@@ -76,7 +76,8 @@ struct ByUID {
 // Finds the objects of one type by a key that it reads from the objects: a hash table of their numbers, with eight bits
 // of each hash beside it, so that other objects are rarely looked at.
 //
-// It is made at the first search, when the number of objects is mostly known.
+// It is made at the first search, when the number of objects is mostly known, and again after it could not take in an
+// object for want of memory.
 template <class By> class Index {
 public:
     using Value = typename By::Value;
@@ -88,6 +89,12 @@ public:
     // All bearers of the key where there are several, else null. Found by the one that Find answers.
     const Bearers* SharedBy(const Object& found) const;
 
+    // To be called before an object gets a key. It alone fails without memory, and then nothing has changed.
+    void MakeRoom()
+    {
+        if (m_groupCount && (m_taken + 1) * 8 > m_groupCount * Group::Slots * 7)
+            Build();
+    }
     // To be called after an object has got a key, and before it loses it. Without a key nothing happens.
     void Insert(Object& object);
     void Remove(Object& object);
@@ -126,6 +133,7 @@ private:
     }
     static bool HasKey(const Object& object) { return By::OffsetIn(object.Fields()) && By::IsKey(KeyIn(object)); }
     void Build();
+    void Forget();
     // Of an object that has a key, into a table that has room.
     void Enter(Object& object);
 

@@ -1,5 +1,6 @@
 #include "platform/database/store/layout.h"
 
+#include "platform/core/lasting.h"
 #include "platform/database/store/schema.h"
 
 #include <cstring>
@@ -23,11 +24,10 @@ struct SharedLayouts {
     std::unordered_map<std::uint64_t, Layout::Number> next; // by layout and added key
 };
 
-// Never destroyed: databases of static storage may still use them.
 SharedLayouts& Shared()
 {
-    static SharedLayouts* const shared = new SharedLayouts;
-    return *shared;
+    static SharedLayouts& shared = Lasting([] { return SharedLayouts(); });
+    return shared;
 }
 
 std::uint64_t Pair(std::uint32_t high, std::uint32_t low)
@@ -86,7 +86,7 @@ std::uint16_t Layout::AddFlags()
     const int place = m_flagCount++ % FlagsPerWord;
     if (place == 0) {
         m_flagWord = m_bodySize;
-        m_bodySize += 4;
+        m_bodySize += FlagWord;
     }
     return std::uint16_t(m_flagWord * 2 + place);
 }
@@ -120,7 +120,7 @@ Layout::Number Layout::With(Number from, FieldKey key, Kind kind, Blocks& blocks
     const std::uint64_t next = layout.m_next.load(std::memory_order_acquire);
     if (next >> 32 == key.bits)
         return Number(next);
-    if (layout.m_bodySize + SizeOf(kind) + 4 > MaxBody)
+    if (layout.MostWith(kind) > MaxBody)
         return 0;
     if (layout.m_own && layout.HasRoom(layout.m_mask)) {
         Space::At<Layout>(from)->Add(key, kind);
@@ -141,8 +141,8 @@ Layout::Number Layout::With(Number from, FieldKey key, Kind kind, Blocks& blocks
             shared.next.erase(Pair(from, key.bits));
             return layout.Extended(key, kind, true, blocks);
         }
-        ++count;
         known = layout.Extended(key, kind, false, shared.blocks);
+        ++count;
     }
     layout.m_next.store(Pair(key.bits, known), std::memory_order_release);
     return known;

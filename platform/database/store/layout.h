@@ -89,6 +89,8 @@ public:
 
     bool IsOwn() const { return m_own; }
     std::size_t BodySize() const { return m_bodySize; }
+    // With one more field it isn't larger than this.
+    std::size_t MostWith(Kind kind) const { return m_bodySize + SizeOf(kind) + FlagWord; }
     const Field* Find(FieldKey key) const
     {
         for (std::uint32_t i = Slot(key);; i = (i + 1) & m_mask) {
@@ -128,6 +130,7 @@ private:
     Layout(const Layout& other, std::uint32_t mask, bool own);
 
     static constexpr std::uint32_t MostAdded = 2; // a value and its flags
+    static constexpr std::size_t FlagWord = 4;
     // One slot stays free to end a search.
     bool HasRoom(std::uint32_t mask) const { return m_count + MostAdded <= mask; }
     static std::size_t Memory(std::uint32_t mask) { return sizeof(Layout) + (mask + 1) * sizeof(Field); }

@@ -49,7 +49,12 @@ void NameNumbers::Release(std::string_view numberedName)
     if (known == m_runs.end() || number >= known->second.end)
         return;
     Run& run = known->second;
-    run.released.insert(number);
+    try {
+        run.released.insert(number);
+    } catch (const std::bad_alloc&) {
+        m_runs.erase(known);
+        return;
+    }
     // Once half of the numbers have gone, trying them all again costs no more than their going did.
     if (std::ssize(run.released) * 2 > run.end)
         m_runs.erase(known);

@@ -33,26 +33,36 @@ FieldSpot Object::Search(FieldKey key) const
 
 const Field* Object::Add(FieldKey key, Kind kind)
 {
-    Blocks& blocks = In().GetBlocks();
     const std::size_t oldSize = Fields().BodySize();
-    const Layout::Number extended = Layout::With(m_layout, key, kind, blocks);
+    // The room comes first, or a failure would leave a field without any. An own layout changes at once.
+    const bool isOwn = Fields().IsOwn();
+    if (isOwn)
+        MakeRoom(Fields().MostWith(kind));
+    const Layout::Number extended = Layout::With(m_layout, key, kind, In().GetBlocks());
     const Field* const field = extended ? Layout::At(extended).Find(key) : nullptr;
     if (!field || field->kind != kind)
         return nullptr; // the object that the layout was made for has a value of another kind
+    const std::size_t size = Layout::At(extended).BodySize();
+    if (!isOwn)
+        MakeRoom(size);
     m_layout = extended;
+    std::memset(Body() + oldSize, 0, size - oldSize);
+    return field;
+}
 
-    const std::size_t size = Fields().BodySize();
+// For a body of this size. The layout still tells the old one.
+void Object::MakeRoom(std::size_t size)
+{
+    Blocks& blocks = In().GetBlocks();
     auto* const moved = reinterpret_cast<Space::Number*>(this + 1);
     if (Is(Moved)) {
-        *moved = blocks.Resize(*moved, oldSize, size);
+        *moved = blocks.Resize(*moved, Fields().BodySize(), size);
     } else if (size > ObjectHome::Of(*this).objectSize - sizeof(Object)) {
         const Space::Number block = blocks.Allocate(size);
-        std::memcpy(Space::At<char>(block), Body(), oldSize);
+        std::memcpy(Space::At<char>(block), Body(), Fields().BodySize());
         *moved = block;
         Mark(Moved, true);
     }
-    std::memset(Body() + oldSize, 0, size - oldSize);
-    return field;
 }
 
 void Object::ReleaseFields()
@@ -93,6 +103,7 @@ bool Object::SetUID(std::int64_t uid)
     if (std::int64_t old; GetUID(old) && old == uid)
         return true;
     Index<ByUID>& uids = GetPopulation().UIDs();
+    uids.MakeRoom();
     uids.Remove(*this);
     char* const value = FindOrAdd<char>(UIDKey, Kind::Int64);
     if (!value)

@@ -11,6 +11,7 @@ namespace qor_ns::SDBAIF {
 
 class Design;
 class Population;
+class StoredText;
 
 // The list of a parent's children in one relation, as it lies in the parent. See children.h.
 struct ChildList {
@@ -179,6 +180,7 @@ public:
 private:
     FieldSpot Search(FieldKey key) const;
     const Field* Add(FieldKey key, Kind kind);
+    void MakeRoom(std::size_t size);
     template <class Stored, class T> bool Read(const DBUID* property, int index, Kind kind, T& value) const;
     template <class Stored> int Write(const DBUID* property, int index, Kind kind, Stored value);
     // The field to write a value to; null when the property has values of another kind.
@@ -187,6 +189,7 @@ private:
     int Written(int id, const Field& field);
     // Before the name is written.
     void KeepClientName();
+    void Rename(StoredText& name, std::string_view newName);
     void MarkChanged(const Field& flags);
     void LeaveToClient(const Field& flags);
     std::uint32_t FlagsAt(const Field& field) const;

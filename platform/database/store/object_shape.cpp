@@ -36,13 +36,15 @@ bool Object::SetShape(iInputGeomIter* shape, iGeomLayer* layer, const DBUID* key
         return true;
     }
 
+    Space::Number block = 0;
+    Bytes::Store(In().GetBlocks(), block, bytes);
     LeaveLayer();
-    Bytes::Store(In().GetBlocks(), stored->bytes, bytes);
+    std::swap(stored->bytes, block);
     stored->layer = layerIndex;
     stored->key = keyId;
-    Extents box;
-    if (layerIndex && ShapeExtents(bytes, box.left, box.bottom, box.right, box.top))
-        geomLayer->Shapes(keyId).Insert(box, Number());
+    if (layerIndex)
+        geomLayer->Enter(*this);
+    Bytes::Store(In().GetBlocks(), block, {});
     MarkChanged(GeometryID);
     if (In().IsWatched())
         In().AsOne([&] { In().TellOfChange(this); });
@@ -52,9 +54,8 @@ bool Object::SetShape(iInputGeomIter* shape, iGeomLayer* layer, const DBUID* key
 void Object::LeaveLayer()
 {
     const auto* const stored = Find<StoredShape>(ShapeKey);
-    Extents box;
-    if (stored && stored->layer && ShapeExtents(Bytes::At(stored->bytes), box.left, box.bottom, box.right, box.top))
-        In().GetStackups().LayerAt(stored->layer)->Shapes(stored->key).Remove(box, Number());
+    if (stored && stored->layer)
+        In().GetStackups().LayerAt(stored->layer)->Leave(*this);
 }
 
 } // namespace qor_ns::SDBAIF

@@ -149,18 +149,29 @@ int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
         return 0;
     }
 
-    Design& design = In();
-    if (isName) {
-        design.GetChildNames().LeaveAll(*this);
-        GetPopulation().Names().Remove(*this);
-        GetPopulation().Numbers().Release(*this);
-    }
-    text.Set(design.GetBlocks(), value);
-    if (isName) {
-        GetPopulation().Names().Insert(*this);
-        design.GetChildNames().EnterAll(*this);
-    }
+    if (isName)
+        Rename(text, value);
+    else
+        text.Set(In().GetBlocks(), value);
     return Written(property->id, *field);
+}
+
+// What needs memory comes first: without it, the object keeps its name wherever that is known.
+void Object::Rename(StoredText& name, std::string_view newName)
+{
+    Design& design = In();
+    Population& population = GetPopulation();
+    population.Names().MakeRoom();
+    StoredText text{};
+    text.Set(design.GetBlocks(), newName);
+
+    design.GetChildNames().LeaveAll(*this);
+    population.Names().Remove(*this);
+    population.Numbers().Release(*this);
+    std::swap(name, text);
+    population.Names().Insert(*this);
+    design.GetChildNames().EnterAll(*this);
+    text.Set(design.GetBlocks(), {});
 }
 
 void Object::KeepClientName()

@@ -27,10 +27,11 @@ Population::Population(Design& design, int type)
 
 Population::~Population()
 {
-    for (ObjectHome* home = m_first; home; home = home->next)
-        m_spare.push_back(home);
-    for (ObjectHome* home : m_spare)
-        Space::FreeObjectPage({home, home->epoch}, home->objectSize);
+    for (ObjectHome* first : {m_first, m_spare})
+        while (ObjectHome* const home = first) {
+            first = home->next;
+            Space::FreeObjectPage({home, home->epoch}, home->objectSize);
+        }
 }
 
 // The next objects will need what most of the latest ones have come to need. A type that can have children will get
@@ -59,17 +60,18 @@ std::size_t Population::ObjectSize() const
 
 ObjectHome* Population::Open(std::size_t objectSize)
 {
-    const auto isFree = [&](ObjectHome* home) {
-        return home->objectSize == objectSize && !m_design.HasNewsSince(home->emptied);
+    const auto isFree = [&](const ObjectHome& home) {
+        return home.objectSize == objectSize && !m_design.HasNewsSince(home.emptied);
     };
-    const auto spare = std::find_if(m_spare.begin(), m_spare.end(), isFree);
+    ObjectHome** spare = &m_spare;
+    while (*spare && !isFree(**spare))
+        spare = &(*spare)->next;
     Space::ObjectPage page;
-    if (spare == m_spare.end()) {
-        page = Space::AllocateObjectPage(objectSize);
-    } else {
+    if (*spare) {
         page = {*spare, (*spare)->epoch + 1};
-        *spare = m_spare.back();
-        m_spare.pop_back();
+        *spare = (*spare)->next;
+    } else {
+        page = Space::AllocateObjectPage(objectSize);
     }
     ObjectHome* const home = new (page.address) ObjectHome{};
     home->population = this;
@@ -101,7 +103,7 @@ void Population::Remove(Object& object)
     (home.previous ? home.previous->next : m_first) = home.next;
     (home.next ? home.next->previous : m_last) = home.previous;
     home.emptied = m_design.GetNewsRound();
-    m_spare.push_back(&home);
+    home.next = std::exchange(m_spare, &home);
 }
 
 Object* Population::FirstFrom(ObjectHome& home, Object* place)

@@ -87,7 +87,7 @@ private:
     std::uint32_t m_nextOrder = 0;
     ObjectHome* m_first = nullptr;
     ObjectHome* m_last = nullptr;
-    std::vector<ObjectHome*> m_spare; // whose objects are all dead, but handles may still look at them
+    ObjectHome* m_spare = nullptr; // the first of those whose objects are all dead, but handles may still look at them
     SCL::tEvent<SCL::iEvent> m_events;
     SCL::tEvent<SCL::iEvent> m_deletions;
     Index<ByName> m_names;

@@ -149,23 +149,29 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
         return LiftBranch(parent, child) ? Include(parent, child, position) : -1;
     Object* const oldParent = present ? Object::At(present->parent) : nullptr;
 
+    Design& design = parent.In();
     if (!parent.FindOrAdd<ChildList>(ChildrenKey(), Kind::Children) ||
         !child.FindOrAdd<ParentLink>(ParentKey(), m_facts.shared ? Kind::Parents : Kind::Parent))
         return -1;
+    MarkChanged(parent, child);
+    design.NoteChildType(m_facts.storedAs, child.Type());
+
+    // Whatever fails from here on, both sides agree.
     if (oldParent)
         Untie(*oldParent, child);
     Object* const occupant = ChildAt(parent, position);
     if (occupant)
         Untie(parent, *occupant);
 
-    Design& design = parent.In();
     Children children(*ListOf(parent));
     const std::uint32_t place = position < 0 ? children.End() : std::uint32_t(position);
     children.Put(design.GetLists(), child.Number(), place);
-    AddLink(child) = {parent.Number(), place};
-
-    MarkChanged(parent, child);
-    design.NoteChildType(m_facts.storedAs, child.Type());
+    try {
+        AddLink(child) = {parent.Number(), place};
+    } catch (const std::bad_alloc&) {
+        children.Remove(design.GetLists(), place);
+        throw;
+    }
     design.GetChildNames().Enter(*this, parent, child);
 
     if (m_facts.moved && occupant)

@@ -1,5 +1,7 @@
 #include "platform/database/store/schema.h"
 
+#include "platform/core/lasting.h"
+
 #include <mutex>
 #include <string>
 #include <string_view>
@@ -34,11 +36,13 @@ bool Schema::Number(DBUID& id, bool create)
 
 int Schema::NumberOf(const char* key, bool create)
 {
-    static std::unordered_map<std::string, int> numbers;
-    if (numbers.empty())
+    static auto& numbers = Lasting([] {
+        std::unordered_map<std::string, int> known;
         for (const DBUID* own :
              {&DBUID_Locked, &DBUID_Inherited, &DBUID_Changed, &DBUID_Modified, &DBUID_UID, &DBUID_Geometry})
-            numbers[own->key] = own->id;
+            known[own->key] = own->id;
+        return known;
+    });
 
     if (!key)
         return -1;

@@ -1,9 +1,12 @@
 #include "platform/database/store/space.h"
 
+#include "platform/core/lasting.h"
+
 #include <algorithm>
 #include <map>
 #include <mutex>
 #include <new>
+#include <sanitizer/asan_interface.h>
 #include <sys/mman.h>
 #include <sys/resource.h>
 #include <unordered_map>
@@ -44,11 +47,10 @@ struct State {
     std::unordered_map<std::size_t, std::vector<ObjectPage>> freeObjectPages; // by object size
 };
 
-// Never destroyed: databases of static storage may still return their pages.
 State& TheState()
 {
-    static State* const state = new State;
-    return *state;
+    static State& state = Lasting([] { return State(); });
+    return state;
 }
 
 std::size_t AllocateNewPages(State& state, std::size_t count)
@@ -59,48 +61,63 @@ std::size_t AllocateNewPages(State& state, std::size_t count)
     return state.used - count;
 }
 
-std::size_t PageOf(void* address)
+std::size_t PageOf(const char* address)
 {
-    return std::size_t(static_cast<char*>(address) - reserved.start) / PageSize;
+    return std::size_t(address - reserved.start) / PageSize;
+}
+
+// Pages go also when there is no memory left to note it. Then only their addresses are lost.
+template <class Note> void GiveBack(void* pages, std::size_t count, Note note)
+{
+    madvise(pages, count * PageSize, MADV_DONTNEED);
+    State& state = TheState();
+    const std::lock_guard lock(state.mutex);
+    try {
+        note(state);
+    } catch (const std::bad_alloc&) {
+    }
 }
 
 } // namespace
 
 const Stretch reserved = Reserve();
 
-void* AllocatePages(std::size_t count)
+Pages::Pages(std::size_t count) : m_count(count)
 {
     State& state = TheState();
     const std::lock_guard lock(state.mutex);
     auto& free = state.free;
-    for (auto span = free.begin(); span != free.end(); ++span) {
-        const auto [first, length] = *span;
-        if (length < count)
-            continue;
-        free.erase(span);
-        if (length > count)
-            free.emplace(first + count, length - count);
-        return reserved.start + first * PageSize;
+    const auto span = std::ranges::find_if(free, [&](const auto& each) { return each.second >= count; });
+    if (span == free.end()) {
+        m_start = reserved.start + AllocateNewPages(state, count) * PageSize;
+        return;
     }
-    return reserved.start + AllocateNewPages(state, count) * PageSize;
+    m_start = reserved.start + span->first * PageSize;
+    auto rest = free.extract(span);
+    rest.key() += count;
+    rest.mapped() -= count;
+    if (rest.mapped())
+        free.insert(std::move(rest));
 }
 
-void FreePages(void* pages, std::size_t count)
+Pages::~Pages()
 {
-    madvise(pages, count * PageSize, MADV_DONTNEED);
-    State& state = TheState();
-    const std::lock_guard lock(state.mutex);
-    auto& free = state.free;
-    auto span = free.emplace(PageOf(pages), count).first;
-    if (const auto next = std::next(span); next != free.end() && span->first + span->second == next->first) {
-        span->second += next->second;
-        free.erase(next);
-    }
-    if (span != free.begin())
-        if (const auto previous = std::prev(span); previous->first + previous->second == span->first) {
-            previous->second += span->second;
-            free.erase(span);
+    if (!m_start)
+        return;
+    ASAN_UNPOISON_MEMORY_REGION(m_start, m_count * PageSize);
+    GiveBack(m_start, m_count, [&](State& state) {
+        auto& free = state.free;
+        auto span = free.emplace(PageOf(m_start), m_count).first;
+        if (const auto next = std::next(span); next != free.end() && span->first + span->second == next->first) {
+            span->second += next->second;
+            free.erase(next);
         }
+        if (span != free.begin())
+            if (const auto previous = std::prev(span); previous->first + previous->second == span->first) {
+                previous->second += span->second;
+                free.erase(span);
+            }
+    });
 }
 
 ObjectPage AllocateObjectPage(std::size_t objectSize)
@@ -117,10 +134,7 @@ ObjectPage AllocateObjectPage(std::size_t objectSize)
 
 void FreeObjectPage(ObjectPage page, std::size_t objectSize)
 {
-    madvise(page.address, PageSize, MADV_DONTNEED);
-    State& state = TheState();
-    const std::lock_guard lock(state.mutex);
-    state.freeObjectPages[objectSize].push_back(page);
+    GiveBack(page.address, 1, [&](State& state) { state.freeObjectPages[objectSize].push_back(page); });
 }
 
 } // namespace qor_ns::SDBAIF::Space

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <utility>
 
 // All objects of all databases lie in one reserved stretch of addresses, so that 32 bits can refer to any of them.
 namespace qor_ns::SDBAIF::Space {
@@ -31,9 +32,20 @@ template <class T> T* At(Number number)
     return reinterpret_cast<T*>(reserved.start + (std::size_t(number) << 3));
 }
 
-// Pages for texts and lists. Their memory goes back to the system when they are freed.
-void* AllocatePages(std::size_t count);
-void FreePages(void* pages, std::size_t count);
+// Pages for texts and lists. Their memory goes back to the system with them.
+class Pages {
+public:
+    explicit Pages(std::size_t count);
+    Pages(Pages&& other) noexcept : m_start(std::exchange(other.m_start, nullptr)), m_count(other.m_count) {}
+    Pages& operator=(Pages&&) = delete;
+    ~Pages();
+
+    char* Start() const { return m_start; }
+
+private:
+    char* m_start;
+    std::size_t m_count;
+};
 
 // A page for objects of one size. It is only ever used again for objects of that size, and then with another epoch:
 // handles of dead objects may still look at it. Once it is freed, they find no living object there.

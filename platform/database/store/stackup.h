@@ -5,6 +5,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -19,7 +20,10 @@ public:
     // Among all layers of the design; 0 is none.
     std::uint32_t Index() const { return m_index; }
     bool IsIn(const Design& design) const { return m_design == &design; }
-    SpatialIndex& Shapes(int key) { return m_shapes[key]; }
+    // To be called after an object's shape has come to lie here, and before it leaves. Without memory to note it, the
+    // next search lists all shapes anew.
+    void Enter(const Object& object) { Note(object, &SpatialIndex::Insert); }
+    void Leave(const Object& object) { Note(object, &SpatialIndex::Remove); }
     void LeaveDesign();
 
     int GetNumber() const override { return m_number; }
@@ -27,10 +31,15 @@ public:
                     iGeomIter** shapes) override;
 
 private:
+    using Change = void (SpatialIndex::*)(const Extents& box, std::uint32_t number);
+
+    void Note(const Object& object, Change change);
+    void ListAnew();
+
     Design* m_design;
     std::uint32_t m_index;
     int m_number;
-    std::map<int, SpatialIndex> m_shapes;
+    std::optional<std::map<int, SpatialIndex>> m_shapes{std::in_place}; // by key; none until they are listed anew
 };
 
 class Stackups;

@@ -1,5 +1,7 @@
 #include "schema/common/exchange/table.h"
 
+#include "platform/core/lasting.h"
+
 #include <algorithm>
 #include <memory>
 
@@ -19,13 +21,13 @@ bool IsExchanged(const ChildFacts& relation)
 
 const ExchangeTable* ExchangeTable::Of(int typeCode)
 {
-    static const auto tables = [] {
+    static const auto& tables = qor_ns::Lasting([] {
         std::vector<std::unique_ptr<ExchangeTable>> byCode(std::ranges::max(AllTypes, {}, &TypeFacts::code)->code + 1);
         for (const TypeFacts* type : AllTypes)
             if (type->code >= 0)
                 byCode[type->code].reset(new ExchangeTable(*type));
         return byCode;
-    }();
+    });
     return std::size_t(typeCode) < tables.size() ? tables[typeCode].get() : nullptr;
 }
 

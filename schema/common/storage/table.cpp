@@ -1,5 +1,6 @@
 #include "schema/common/storage/table.h"
 
+#include "platform/core/lasting.h"
 #include "schema/common/any_handle.h"
 
 #include <algorithm>
@@ -9,12 +10,12 @@ namespace sdb {
 
 const TypeFacts* TypeNamed(std::string_view schemaName)
 {
-    static const auto types = [] {
+    static const auto& types = qor_ns::Lasting([] {
         std::unordered_map<std::string_view, const TypeFacts*> byName;
         for (const TypeFacts* type : AllTypes)
             byName[type->id->key] = type;
         return byName;
-    }();
+    });
     const auto found = types.find(schemaName);
     return found == types.end() ? nullptr : found->second;
 }
@@ -27,12 +28,12 @@ std::optional<std::int64_t> SavedUID(const iDBObject& object)
 
 const StorageTable& StorageTable::Of(const TypeFacts& type)
 {
-    static const auto tables = [] {
+    static const auto& tables = qor_ns::Lasting([] {
         std::unordered_map<const TypeFacts*, StorageTable> made;
         for (const TypeFacts* each : AllTypes)
             made.try_emplace(each, *each);
         return made;
-    }();
+    });
     return tables.at(&type);
 }
 

@@ -374,6 +374,27 @@ TEST_F(StorageTree, IsEmptyAfterAMalformedFileAndTellsTheLine)
 }
 
 // Long texts are parsed in pieces. Here they can hardly be divided: ends of tags stand everywhere but in tags.
+TEST_F(StorageTree, ReadsNoOtherEncodingThanUTF8)
+{
+    const struct {
+        const char* declaration;
+        const char* name;
+        bool isRead;
+    } cases[] = {
+        {"", "R\xC3\xA9sistance", true},
+        {"\xEF\xBB\xBF<?xml version='1.0' encoding='utf-8'?>", "R\xC3\xA9sistance", true},
+        {"<?xml version='1.0' encoding='ISO-8859-1'?>", "Resistance", true},
+        {"", "R\xE9sistance", false},
+        {"<?xml version='1.0' encoding='GB2312'?>", "\xCD\xA8", false}, // would also be a character in UTF-8
+    };
+    for (const auto& [declaration, name, isRead] : cases) {
+        Write("a.xml", std::string(declaration) + "<storage>\n<item name='" + name + "'/></storage>");
+        EXPECT_EQ(isRead, Load("a.xml")) << declaration << name;
+        EXPECT_EQ(isRead, tree.GetRoot()->GetChild(name) != nullptr) << declaration << name;
+        EXPECT_EQ(isRead, tree.GetError().empty());
+    }
+}
+
 TEST_F(StorageTree, ReadsATextThatIsHardToDivide)
 {
     const std::string tags = "</item></storage><item name='no'>";
@@ -458,4 +479,18 @@ TEST_F(StorageTree, KeepsAFileAsPrivateAsItWas)
     EXPECT_TRUE(fs::is_symlink(folder / "link.xml"));
     EXPECT_NE("<storage/>", Text("a.xml"));
     EXPECT_EQ(fs::perms::owner_read | fs::perms::owner_write, fs::status(folder / "a.xml").permissions());
+}
+
+TEST_F(StorageTree, IsSavedBehindALinkWhoseTargetIsntThereYet)
+{
+    fs::create_directory(folder / "in");
+    fs::create_symlink("in/second.xml", folder / "first.xml");
+    fs::create_symlink("a.xml", folder / "in/second.xml");
+    ASSERT_TRUE(Save("first.xml")) << tree.GetError();
+    EXPECT_TRUE(fs::is_symlink(folder / "first.xml") && fs::is_symlink(folder / "in/second.xml"));
+    EXPECT_TRUE(fs::is_regular_file(fs::symlink_status(folder / "in/a.xml")));
+
+    fs::create_symlink("circle.xml", folder / "circle.xml");
+    EXPECT_FALSE(Save("circle.xml"));
+    EXPECT_TRUE(fs::is_symlink(folder / "circle.xml"));
 }

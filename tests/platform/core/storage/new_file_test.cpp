@@ -1,10 +1,13 @@
+#include "platform/core/storage/new_file.h"
 #include "platform/core/storage_tree.h"
 #include "tests/folder.h"
 
+#include <csignal>
 #include <fstream>
 #include <grp.h>
 #include <optional>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 #include <vector>
 
@@ -48,6 +51,10 @@ protected:
         std::filesystem::remove(path);
         std::ofstream(path) << "old";
     }
+    std::ptrdiff_t CountFiles() const
+    {
+        return std::distance(std::filesystem::directory_iterator(folder / ""), std::filesystem::directory_iterator());
+    }
     bool IsOld() const { return std::filesystem::file_size(path) == 3; }
 
     const Folder folder;
@@ -67,7 +74,31 @@ TEST_F(NewFile, DoesntReplaceAFileThatIsReadOnly)
     EXPECT_FALSE(tree.Save(path));
     EXPECT_NE(std::string::npos, tree.GetError().find("Permission denied")) << tree.GetError();
     EXPECT_TRUE(IsOld());
-    EXPECT_FALSE(std::filesystem::exists(path + ".new1"));
+    EXPECT_EQ(1, CountFiles());
+}
+
+TEST_F(NewFile, LeavesNothingBehindForGood)
+{
+    const pid_t killed = fork();
+    if (killed == 0) {
+        qor_ns::SCL::NewFile file(path);
+        file.Write("<storage>");
+        raise(SIGKILL);
+    }
+    ASSERT_EQ(killed, waitpid(killed, nullptr, 0));
+    EXPECT_EQ(1, CountFiles());
+    ASSERT_TRUE(tree.Save(path)) << tree.GetError();
+    EXPECT_EQ(1, CountFiles());
+}
+
+TEST_F(NewFile, LeavesAnotherOneAloneThatIsBeingWritten)
+{
+    qor_ns::SCL::NewFile other(path);
+    ASSERT_TRUE(tree.Save(path)) << tree.GetError();
+    other.Write("old");
+    other.ReplaceOld();
+    EXPECT_TRUE(IsOld());
+    EXPECT_EQ(1, CountFiles());
 }
 
 TEST_F(NewFile, KeepsGroupAndOwnerWhereItCanAndGivesNobodyNewRights)

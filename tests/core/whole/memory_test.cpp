@@ -1,0 +1,89 @@
+#include "platform/core/storage_tree.h"
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoNet.h"
+#include "schema/general/GoAttribute.h"
+#include "tests/core/whole/small_board.h"
+#include "tests/core/whole/snapshot.h"
+#include "tests/scarce_memory.h"
+
+using namespace qor_ns;
+
+namespace {
+
+void Send(client::Design& design)
+{
+    static const std::vector<client::Update> board = SmallBoard();
+    design.OnStartLoad();
+    for (const client::Update& update : board) {
+        design.OnModifyObject(update.object);
+        for (const client::Call& call : update.calls)
+            call(design);
+        design.OnEndObjectUpdate();
+    }
+}
+
+void SaveAndLoad(client::Design& design)
+{
+    SCL::cStorageTree tree;
+    design.Save(tree.GetRoot(), false);
+    design.Load(tree.GetRoot());
+}
+
+void Edit(client::Design& design)
+{
+    for (DVQ_BeoNet net; net.GetNext(&design);) {
+        net.SetName("a much longer name of " + net.GetName());
+        DVQ_GoAttribute attribute;
+        attribute.Create(&design);
+        attribute.SetName("Key");
+        net.IncludeGoAttribute(attribute);
+    }
+}
+
+void DeleteComponents(client::Design& design)
+{
+    for (DVQ_BeoComponent component; component.GetFirst(&design);)
+        component.Delete();
+}
+
+Snapshot Completed(client::Design& design)
+{
+    design.Clear();
+    Send(design);
+    design.OnEndLoad();
+    return SnapshotOf(design);
+}
+
+} // namespace
+
+// Whatever a host was doing, the same database can save what is there, be cleared, and take the board again.
+TEST(ScarceMemory, LeavesTheDatabaseUsable)
+{
+    client::Design unharmed;
+    const Snapshot expected = Completed(unharmed);
+
+    const struct {
+        const char* name;
+        void (*run)(client::Design&);
+    } works[] = {
+        {"receive", Send},
+        {"complete", [](client::Design& design) { design.OnEndLoad(); }},
+        {"save and load", SaveAndLoad},
+        {"edit", Edit},
+        {"delete", DeleteComponents},
+    };
+    for (const auto& [name, run] : works) {
+        // Later on in steps, since the first allocations of a work are its most different ones.
+        bool fails = true;
+        for (long number = 1; fails && !HasFailure(); number += 1 + number / 20) {
+            SCOPED_TRACE(testing::Message() << name << ", allocation " << number);
+            client::Design design;
+            if (run != Send)
+                Send(design);
+            fails = FailsAllocations(number, number, [&] { run(design); });
+            SaveAndLoad(design);
+            design.OnEndLoad();
+            EXPECT_EQ("", Differences(expected, Completed(design)));
+        }
+    }
+}

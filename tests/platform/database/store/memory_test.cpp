@@ -1,0 +1,168 @@
+#include "platform/database/handle.h"
+#include "tests/platform/database/design.h"
+#include "tests/platform/database/geometry/figures.h"
+#include "tests/scarce_memory.h"
+
+#include <climits>
+#include <random>
+#include <set>
+
+namespace qor_ns::SDBAIF {
+
+namespace {
+
+class ScarceMemory : public DesignTest {
+protected:
+    ScarceMemory()
+    {
+        design->GetGeomStackup("board", true)->SetGeomLayerCount(1);
+        layer = design->GetGeomStackup("board", false)->GetGeomLayer(0);
+    }
+
+    Objects All(const DBUID& type) const
+    {
+        Objects all;
+        for (iDBObject* object = design->GetChild(&type, 0); object; object = object->GetNextPeer(&type))
+            all.push_back(object);
+        return all;
+    }
+
+    void Step(std::mt19937& random)
+    {
+        const auto any = [&](const Objects& objects) { return objects[random() % objects.size()]; };
+        const Objects parts = All(part), pins = All(pin);
+        const unsigned step = random() % 12;
+        if (parts.size() < 3)
+            return Try([&] { design->Create(&part); });
+        if (pins.size() < 40 || (step == 0 && pins.size() < 150))
+            return Try([&] { design->Create(&pin); });
+
+        iDBObject* const parent = any(parts);
+        iDBObject* const child = any(pins);
+        const std::string number = std::to_string(random() % 50);
+        switch (step) {
+        case 1: {
+            SYSDB::External::cHandle leaving;
+            leaving.SetHandle(random() % 8 ? child : parent);
+            return Try([&] {
+                if (leaving.IsValid())
+                    leaving.GetHandle()->Delete();
+            });
+        }
+        case 2:
+        case 3: {
+            const std::string name = random() % 3 ? "A" : "a long name of a pin, " + number;
+            return Try([&] { child->SetProp(&pinName, name); });
+        }
+        case 4:
+            return Try([&] { child->SetProp(&pinName, "B_(" + std::to_string(child->GetFreeNumber("B")) + ")"); });
+        case 5:
+            return Try([&] { child->SetUID(std::int64_t(random() % 200)); });
+        case 6: {
+            const auto shape = Iterator(("Circle closed filled " + number + ",0,5").c_str());
+            return Try([&] { child->SetShape(shape.get(), layer, nullptr); });
+        }
+        case 7: { // each pin gets other fields
+            const DBUID value = Number(("Pin\nValue" + number).c_str());
+            return Try([&] { child->SetProp(&value, "a text that needs a block of its own"); });
+        }
+        case 8:
+            return Try([&] { parent->Exclude(&partPin, child); });
+        default:
+            return Try([&] { parent->Include(step == 9 ? &partPin : &shared, child); });
+        }
+    }
+
+    // The allocations of the work fail in turn, each alone or with all that follow.
+    template <class Do> void Try(Do work)
+    {
+        for (long number = 1; !HasFailure(); ++number) {
+            const bool failsAlone = FailsAllocations(number, number, work);
+            ExpectSound();
+            if (!failsAlone && !FailsAllocations(number, LONG_MAX, work))
+                return;
+            ExpectSound();
+        }
+    }
+
+    void ExpectSound()
+    {
+        std::multiset<std::string> shapes;
+        for (const DBUID* type : {&part, &pin})
+            for (iDBObject* object : All(*type)) {
+                if (const SYS_String name = NameOf(object); !name.empty()) {
+                    EXPECT_EQ(name, NameOf(design->GetByName(type, name.c_str())));
+                }
+                if (std::int64_t uid, same; object->GetUID(uid)) {
+                    iDBObject* const found = design->GetByUID(type, uid);
+                    EXPECT_TRUE(found && found->GetUID(same) && same == uid) << uid;
+                }
+                SCL::cSharedPtr<iGeomIter> shape;
+                if (object->GetShape(shape.Receive()))
+                    shapes.insert(Text(*shape));
+            }
+        EXPECT_EQ(shapes, ShapesOnLayer());
+        for (const DBUID* relation : {&partPin, &shared})
+            ExpectSound(*relation);
+    }
+
+    void ExpectSound(const DBUID& relation) const
+    {
+        std::set<std::pair<const iDBObject*, const iDBObject*>> fromAbove, fromBelow;
+        for (iDBObject* parent : All(part)) {
+            const Objects children = ChildrenOf(parent, relation);
+            EXPECT_EQ(std::ssize(children), parent->GetCount(&relation));
+            for (iDBObject* child : children) {
+                fromAbove.emplace(parent, child);
+                const SYS_String name = NameOf(child);
+                iDBObject* const found = parent->GetByName(&relation, name.c_str());
+                EXPECT_TRUE(name.empty() || (found && NameOf(found) == name && parent->IsIncluded(&relation, found)));
+            }
+        }
+        for (iDBObject* child : All(pin))
+            for (std::int64_t i = 0; const iDBObject* parent = child->GetParentAt(&relation, i); ++i)
+                fromBelow.emplace(parent, child);
+        EXPECT_EQ(fromAbove, fromBelow);
+    }
+
+    std::multiset<std::string> ShapesOnLayer() const
+    {
+        std::multiset<std::string> found;
+        SCL::cSharedPtr<iGeomIter> shapes, shape;
+        if (layer->GetObjects(-1000, -1000, 1000, 1000, nullptr, 0, shapes.Receive()))
+            for (bool more = shapes->GetFirstGeom(); more; more = shapes->GetNextGeom())
+                if (shapes->GetGeomIter(shape.Receive()))
+                    found.insert(Text(*shape));
+        return found;
+    }
+
+    static SYS_String NameOf(const iDBObject* object)
+    {
+        SYS_String name;
+        if (object)
+            object->GetName(name);
+        return name;
+    }
+
+    const DBUID shared = Relation("Part\nShared", {.parentType = &part, .shared = true});
+    iGeomLayer* layer = nullptr;
+};
+
+} // namespace
+
+TEST_F(ScarceMemory, LeavesTheDesignSoundAndClearable)
+{
+    for (unsigned seed = 1; seed <= 5 && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        for (int step = 0; step < 400 && !HasFailure(); ++step)
+            Step(random);
+        Try([&] { design->Clear(); });
+        EXPECT_EQ(0, design->GetCount(&part) + design->GetCount(&pin));
+    }
+    for (int step = 0; step < 200; ++step)
+        AddPinTo(AddPart("A"), "a long name of a pin");
+    FailsAllocations(1, LONG_MAX, [&] { design = nullptr; });
+}
+
+} // namespace qor_ns::SDBAIF

@@ -53,10 +53,14 @@ struct cCollection::List {
 
     void Gather(void* object)
     {
-        if (changed.size() <= offered)
+        outdated |= changed.size() > offered; // building it anew takes less than merging
+        if (outdated)
+            return;
+        try {
             changed.try_emplace(object, arrivals++);
-        else
-            outdated = true; // building it anew takes less than merging
+        } catch (const std::bad_alloc&) {
+            outdated = true;
+        }
     }
 
     void Remove(void* object)

@@ -48,6 +48,8 @@ public:
         });
         if (!m_news.IsEmpty() && !m_operations)
             attempts.Try([&] { TellListeners(); });
+        if (!m_operations && std::exchange(m_isNewsLost, false))
+            attempts.Try([] { throw std::bad_alloc(); });
         attempts.Finish();
     }
     void Send(Object& object, const SCL::iEventMask* mask, int event);
@@ -147,6 +149,7 @@ private:
     Attachments m_attachments;
     std::vector<std::unique_ptr<Followers>> m_followers; // by type or relation id; null until there are some
     News m_news;
+    bool m_isNewsLost = false; // there was no memory to keep some
     int m_operations = 0; // under way, one within the other
     int m_tellings = 0;   // likewise
     std::uint32_t m_newsRound = 0;

@@ -77,7 +77,12 @@ void Design::Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, cons
     if (!followers)
         return;
     followers->UpdateViews(event, object);
-    m_news.AddOfList(id, holder, Space::NumberOf(object), event);
+    // An operation that ended here for want of memory would leave the views without what it has still to tell.
+    try {
+        m_news.AddOfList(id, holder, Space::NumberOf(object), event);
+    } catch (const std::bad_alloc&) {
+        m_isNewsLost = true;
+    }
 }
 
 void Design::TellOfChange(Object* object)

@@ -1,15 +1,42 @@
-#include "platform/database/handle.h"
-#include "tests/platform/database/design.h"
+#include "platform/core/collection.h"
+#include "tests/platform/database/follower.h"
 #include "tests/platform/database/geometry/figures.h"
 #include "tests/scarce_memory.h"
 
 #include <climits>
+#include <optional>
 #include <random>
 #include <set>
 
 namespace qor_ns::SDBAIF {
 
 namespace {
+
+// A list that is kept open, and keeps its elements since it has a filter.
+class OpenList {
+public:
+    OpenList(iDBObject* object, const DBUID& id)
+        : m_parent(new SYSDB::External::cDBContainer(object, &id)), m_list(new SCL::cCollection(m_parent.get()))
+    {
+        m_list->SetFilter(&m_all);
+    }
+    ~OpenList() { m_list->SetParent(nullptr); }
+
+    std::set<iDBObject*> Elements() const
+    {
+        const Objects content = Content(*m_list);
+        return {content.begin(), content.end()};
+    }
+
+private:
+    struct All : SCL::iFilter {
+        bool Meets(void*) const override { return true; }
+    };
+
+    All m_all;
+    SCL::cSharedPtr<SYSDB::External::cDBContainer> m_parent;
+    SCL::cSharedPtr<SCL::cCollection> m_list;
+};
 
 class ScarceMemory : public DesignTest {
 protected:
@@ -43,7 +70,7 @@ protected:
         switch (step) {
         case 1: {
             SYSDB::External::cHandle leaving;
-            leaving.SetHandle(random() % 8 ? child : parent);
+            leaving.SetHandle(random() % 8 || parent == home ? child : parent);
             return Try([&] {
                 if (leaving.IsValid())
                     leaving.GetHandle()->Delete();
@@ -102,6 +129,8 @@ protected:
                     shapes.insert(Text(*shape));
             }
         EXPECT_EQ(shapes, ShapesOnLayer());
+        EXPECT_EQ(AsSet(All(pin)), pins->Elements());
+        EXPECT_EQ(AsSet(ChildrenOf(home, partPin)), children->Elements());
         for (const DBUID* relation : {&partPin, &shared})
             ExpectSound(*relation);
     }
@@ -136,6 +165,7 @@ protected:
         return found;
     }
 
+    static std::set<iDBObject*> AsSet(const Objects& objects) { return {objects.begin(), objects.end()}; }
     static SYS_String NameOf(const iDBObject* object)
     {
         SYS_String name;
@@ -146,6 +176,8 @@ protected:
 
     const DBUID shared = Relation("Part\nShared", {.parentType = &part, .shared = true});
     iGeomLayer* layer = nullptr;
+    iDBObject* home = nullptr; // a part whose pins are shown
+    std::optional<OpenList> pins, children;
 };
 
 } // namespace
@@ -155,6 +187,9 @@ TEST_F(ScarceMemory, LeavesTheDesignSoundAndClearable)
     for (unsigned seed = 1; seed <= 5 && !HasFailure(); ++seed) {
         SCOPED_TRACE(seed);
         std::mt19937 random(seed);
+        home = AddPart();
+        pins.emplace(design.get(), pin);
+        children.emplace(home, partPin);
         for (int step = 0; step < 400 && !HasFailure(); ++step)
             Step(random);
         Try([&] { design->Clear(); });

@@ -150,8 +150,8 @@ private:
     std::vector<std::unique_ptr<Followers>> m_followers; // by type or relation id; null until there are some
     News m_news;
     bool m_isNewsLost = false; // there was no memory to keep some
-    int m_operations = 0; // under way, one within the other
-    int m_tellings = 0;   // likewise
+    int m_operations = 0;      // under way, one within the other
+    int m_tellings = 0;        // likewise
     std::uint32_t m_newsRound = 0;
     bool m_notifying = true;
     unsigned m_references = 0;

@@ -31,6 +31,12 @@ FieldSpot Object::Search(FieldKey key) const
     return spot;
 }
 
+inline void Object::MakeRoom(std::size_t size)
+{
+    if (Is(Moved) || size > ObjectHome::Of(*this).objectSize - sizeof(Object))
+        MoveBody(size);
+}
+
 const Field* Object::Add(FieldKey key, Kind kind)
 {
     const std::size_t oldSize = Fields().BodySize();
@@ -50,19 +56,19 @@ const Field* Object::Add(FieldKey key, Kind kind)
     return field;
 }
 
-// For a body of this size. The layout still tells the old one.
-void Object::MakeRoom(std::size_t size)
+// The layout still tells the old size.
+void Object::MoveBody(std::size_t size)
 {
     Blocks& blocks = In().GetBlocks();
     auto* const moved = reinterpret_cast<Space::Number*>(this + 1);
     if (Is(Moved)) {
         *moved = blocks.Resize(*moved, Fields().BodySize(), size);
-    } else if (size > ObjectHome::Of(*this).objectSize - sizeof(Object)) {
-        const Space::Number block = blocks.Allocate(size);
-        std::memcpy(Space::At<char>(block), Body(), Fields().BodySize());
-        *moved = block;
-        Mark(Moved, true);
+        return;
     }
+    const Space::Number block = blocks.Allocate(size);
+    std::memcpy(Space::At<char>(block), Body(), Fields().BodySize());
+    *moved = block;
+    Mark(Moved, true);
 }
 
 void Object::ReleaseFields()

@@ -180,7 +180,9 @@ public:
 private:
     FieldSpot Search(FieldKey key) const;
     const Field* Add(FieldKey key, Kind kind);
+    // For a body of this size.
     void MakeRoom(std::size_t size);
+    void MoveBody(std::size_t size);
     template <class Stored, class T> bool Read(const DBUID* property, int index, Kind kind, T& value) const;
     template <class Stored> int Write(const DBUID* property, int index, Kind kind, Stored value);
     // The field to write a value to; null when the property has values of another kind.

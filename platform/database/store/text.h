@@ -20,7 +20,8 @@ public:
     void Set(Blocks& blocks, std::string_view text)
     {
         Space::Number block = m_length == InBlock ? Block() : 0;
-        Bytes::Store(blocks, block, text.size() <= MaxShort ? std::string_view() : text);
+        if (block || text.size() > MaxShort)
+            Bytes::Store(blocks, block, text.size() <= MaxShort ? std::string_view() : text);
         std::memset(m_short, 0, sizeof m_short);
         if (block)
             std::memcpy(m_short, &block, sizeof block);

@@ -47,6 +47,14 @@ void* operator new(std::size_t size, std::align_val_t alignment)
 {
     return AllocateOrFail(size, std::size_t(alignment));
 }
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept
+{
+    return std::malloc(size);
+}
+void* operator new[](std::size_t size, const std::nothrow_t&) noexcept
+{
+    return std::malloc(size);
+}
 void operator delete(void* block) noexcept
 {
     std::free(block);

@@ -110,7 +110,10 @@ TEST_F(Completion, LeavesToTheUserWhatTheUserHasPutIntoTheStackup)
     design.OnEndLoad();
     DVQ_Stackup stackup;
     stackup.GetFirst(&design);
-    stackup.IncludeBeoLayer(notes);
+    {
+        const SDBAIF::Authorship user(SDBAIF::Author::Host);
+        stackup.IncludeBeoLayer(notes);
+    }
     Make<DVQ_BeoLayer>("Bottom").SetReducedLayerType(ELayerType::Signal);
     design.OnEndLoad();
     EXPECT_EQ((Texts{"1 Top", "2 Bottom", "5 Notes"}), StackupOf(design));

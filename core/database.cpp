@@ -1,6 +1,7 @@
 #include "core/database.h"
 
 #include "core/notes.h"
+#include "core/storage/storage.h"
 #include "platform/utility/exception.h"
 #include "schema/common/exchange/loader.h"
 #include "schema/common/exchange/table.h"
@@ -19,6 +20,10 @@ static void CheckNumbers(SDBAIF::iIDSet& ids)
             throw SYS_Exception("The id set doesn't number the schema as the database does");
     }
 }
+
+SDB_Database::SDB_Database() : m_storage(std::make_unique<sdb::Storage>(*this)) {}
+
+SDB_Database::~SDB_Database() = default;
 
 void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
 {
@@ -41,7 +46,7 @@ void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
     if (!isOtherRoot)
         return;
 
-    m_items.Clear();
+    m_storage->Clear();
     // A design takes shapes only on geometry layers of its own.
     const SYSDB::External::cGeomStackup former = std::exchange(m_stackup, nullptr);
     if (former && GetGeomStackup(m_stackupName.c_str(), m_stackup, true) && m_stackup->GetGeomLayerCount() == 0)
@@ -52,7 +57,7 @@ void SDB_Database::Clear()
 {
     SCL::cAttempts attempts;
     attempts.Try([&] { cDatabase::Clear(); });
-    m_items.Clear();
+    m_storage->Clear();
     attempts.Finish();
 }
 

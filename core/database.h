@@ -1,17 +1,21 @@
 #pragma once
 
 #include "core/exchange/intake.h"
-#include "core/storage/registry.h"
+#include "platform/core/storage_item.h"
 #include "platform/database/database.h"
 #include "schema/ids.h"
 
 namespace sdb {
+class Storage;
 class StorageLoader;
 }
 
 // The typed layer over one design database: it knows the types of the schema and their relations.
 class SDB_Database : public SYSDB::External::cDatabase, public sdb::ExchangeIntake, public SchemaIds {
 public:
+    SDB_Database();
+    ~SDB_Database();
+
     // Numbers the schema ids. A key has one number in the whole process: a set of ids that gives it another one than a
     // root does is refused with a SYS_Exception, and the database stays as it was.
     void Attach(qor_ns::SDBAIF::iDatabase* root, qor_ns::SDBAIF::iIDSet* ids) override;
@@ -66,17 +70,20 @@ public:
     void SaveDeleted(const DBUID* type, qor_ns::SCL::iStorageItem* root) const;
 
 protected:
+    // Answers whether there is something now that a loaded decision had been waiting for.
+    bool LoadWaiting();
+
     qor_ns::SCL::cCollection* CreateSelector(const DBUID* type) override;
 
 private:
     friend class sdb::StorageLoader;
 
     std::unique_ptr<Loader> MakeLoader(std::int16_t typeCode) override;
-    void LoadSections(qor_ns::SCL::iStorageItem& root);
+    void LoadAtOnce(qor_ns::SCL::iStorageItem& root);
     void OnDeletion(int event, void* object);
 
     SYSDB::External::cGeomStackup m_stackup;
     qor_ns::SYS_String m_stackupName;
-    sdb::ItemRegistry m_items{*this};
+    const std::unique_ptr<sdb::Storage> m_storage;
     qor_ns::SCL::cEventHook<SDB_Database> m_deletionListener{this, &SDB_Database::OnDeletion};
 };

@@ -167,7 +167,6 @@ void SaveBoard(DVQ_Database& design, const std::string& folder)
 void SaveDecisions(DVQ_Database& design, const std::string& folder)
 {
     SCL::cStorageTree decisions;
-    Check(decisions.Inherit(folder + "/board.xml"), decisions);
     design.Save(decisions.GetRoot(), true);
     Check(decisions.Save(folder + "/decisions.xml"), decisions);
 }
@@ -198,7 +197,6 @@ try {
     // The next session shows the next revision, with what was decided on the first.
     DVQ_Database revised(SDBAIF::CreateDatabase().get());
     Receive(revised, 2);
-    SaveBoard(revised, folder);
     LoadDecisions(revised, folder);
     reset.GetByName(&revised, "RESET");
     std::cout << "\nThe next revision has a pin more on its reset net, which is still sensitive:\n";

@@ -131,6 +131,7 @@ struct Type {
     Saves saves = Saves::All;
     bool hasUid = false;
     bool hasShape = false;
+    bool hasLastingUids = false; // clients keep them
     bool hasAttachments = false;
     std::vector<const Relation*> composite; // whose children add their geometry to this type's
     std::vector<Property> properties;

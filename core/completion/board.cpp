@@ -32,6 +32,8 @@ SYS_String SentNameOf(const DVQ_BeoLayer& layer)
 void NumberLayers(const DVQ_Database& design, DVQ_Stackup& stackup)
 {
     std::vector<DVQ_BeoLayer> layers = design.GetLayersInOrder();
+    if (std::ranges::none_of(layers, IsReceived)) // a file tells the numbers
+        return;
     int index = 1;
     for (DVQ_BeoLayer& layer : layers) {
         if (!BelongsInStackup(layer))

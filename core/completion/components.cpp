@@ -23,7 +23,7 @@ void DeleteUnplacedAndPinlessComponents(const SDB_Database& design)
 {
     const auto isIdle = [](const DVQ_BeoComponent& component) {
         const bool isEmpty = !component.GetBeoPinCount() && !Note::Read<bool>(component, Note::IsEmptiedByUser);
-        return !IsOnBoard(component) || (isEmpty && !IsUsersOwn(component));
+        return !IsOnBoard(component) || (isEmpty && IsReceived(component));
     };
     for (DVQ_BeoComponent& component : AllWhere<DVQ_BeoComponent>(design, isIdle))
         DeleteWithAttributes(component);

@@ -54,7 +54,6 @@ DVQ_BeoNet MakeSpareNet(DVQ_Database& database)
         return {};
 
     net.Create(&database);
-    LockUID(net.GetHandle());
     if (std::int64_t uid; database.GetNextUID(&SchemaIds::DBUID_BeoNet, uid))
         net.SetUID(uid);
     net.SetName(name);

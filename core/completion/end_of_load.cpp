@@ -5,9 +5,14 @@ using namespace sdb;
 
 int DVQ_Database::OnEndLoad()
 {
+    if (!GetObject())
+        return 0;
     // Listeners may change anything, so they hear of it only when all is complete.
-    if (GetObject())
-        GetObject()->AsOne([&] { Complete(); });
+    GetObject()->AsOne([&] {
+        Complete();
+        if (LoadWaiting())
+            Complete();
+    });
     return 0;
 }
 

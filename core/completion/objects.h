@@ -1,7 +1,6 @@
 #pragma once
 
 #include "core/database.h"
-#include "core/notes.h"
 #include "platform/database/author.h"
 #include "platform/database/uid.h"
 #include "schema/common/children.h"
@@ -16,16 +15,16 @@ namespace sdb {
 inline qor_ns::SYS_String NameForClients(const cHandle& object)
 {
     qor_ns::SYS_String name;
-    if (object.IsValid() && object.GetHandle()->GetProp(&qor_ns::SDBAIF::ClientNameID(), name) && !name.empty())
+    if (object.IsValid() && object.GetHandle()->GetProp(&qor_ns::SDBAIF::ClientNameID(), name) && !name.empty() &&
+        name != qor_ns::SDBAIF::NoName)
         return name;
     return object.GetName();
 }
 
-// Made by a user, and not read from a file, which may tell of what a client has sent earlier.
-inline bool IsUsersOwn(const Handle& object)
+// Not an object that a user has made, nor one from a file: that has only what was complete, or what a user has made so.
+inline bool IsReceived(const Handle& object)
 {
-    return object.IsModified() && !qor_ns::SDBAIF::IsUIDLocked(*object.GetHandle()) &&
-           Note::Read<qor_ns::SYS_String>(object, Note::ItemRead).empty();
+    return qor_ns::SDBAIF::IsKnownToClients(*object.GetHandle()) && !object.IsInherited();
 }
 
 // The objects of a type by the names that clients know.
@@ -49,8 +48,7 @@ public:
         return object;
     }
 
-    // Nothing if a user has deleted it. What is made counts as sent: it keeps the name for clients, and its deletion
-    // holds.
+    // Nothing if a user has deleted it.
     T FindOrMake(const qor_ns::SYS_String& name) const
     {
         T object = Find(name);
@@ -58,7 +56,6 @@ public:
             object.Create(&m_design);
             object.SetName(name);
         }
-        qor_ns::SDBAIF::LockUID(object.GetHandle());
         return object;
     }
 

@@ -43,7 +43,7 @@ bool IsStray(const DVQ_BeoPin& pin)
 {
     DVQ_BeoComponent component;
     return !pin.GetBeoComponent(&component) && !pin.IsModified(&SchemaIds::DBUID_BeoComponent_BeoPin) &&
-           !IsUsersOwn(pin);
+           IsReceived(pin);
 }
 
 void DeletePinsWithoutComponent(const SDB_Database& design)

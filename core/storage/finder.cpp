@@ -1,17 +1,25 @@
 #include "core/storage/finder.h"
 
-#include "core/storage/matching.h"
-#include "schema/common/any_handle.h"
 #include "schema/common/storage/relations.h"
-
-using namespace qor_ns;
-using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
 bool IsDeleted(const iStorageItem& item)
 {
     return item.GetIntAttribute("deleted") && item.GetLevel() >= item.GetLevel("deleted");
+}
+
+std::optional<Reference> ItemFinder::OwnerIn(const StorageTable& table, iStorageItem& item)
+{
+    const ItemPath path(table, item.ViewName());
+    for (const StorageTable::Entry& entry : table.owners)
+        if (const iStorageItem* const child = entry.item.empty() ? nullptr : item.GetChild(entry.item.data())) {
+            if (auto owner = ParentIn(entry, *child))
+                return owner;
+        } else if (path.owner && table.OwnerOfType(path.owner->type) == &entry) {
+            return path.owner;
+        }
+    return {};
 }
 
 void ItemFinder::CatchUp()
@@ -21,117 +29,6 @@ void ItemFinder::CatchUp()
         m_postponed.pop_front();
         work();
     }
-}
-
-ItemFinder::Section& ItemFinder::SectionOf(const TypeFacts& type)
-{
-    const auto [entry, isNew] = m_sections.try_emplace(&type);
-    Section& section = entry->second;
-    if (!isNew)
-        return section;
-    section.item = m_root ? m_root->GetChild(type.id->key) : nullptr;
-    std::vector<iDBObject*> free;
-    for (iDBObject* object = m_database->GetChild(type.id, 0); object; object = object->GetNextPeer(type.id)) {
-        iStorageItem* const item = Item(type, LastItem(*object));
-        if (item && UIDIn(*item) != SavedUID(*object))
-            SetItemRead(*object, ""); // the tree is of another design
-        if (const SYS_String name = LastItem(*object); !name.empty())
-            section.objects.Put(name, *object);
-        if (!item || LastItem(*object).empty())
-            free.push_back(object);
-    }
-    if (section.item && !free.empty())
-        MatchItems(StorageTable::Of(type), *section.item, free, *this);
-    return section;
-}
-
-bool ItemFinder::IsFree(const iDBObject& object)
-{
-    return !Item(StorageTable::Of(object).type, LastItem(object));
-}
-
-iStorageItem* ItemFinder::Item(const TypeFacts& type, const SYS_String& name)
-{
-    iStorageItem* const section = SectionOf(type).item;
-    return section && !name.empty() ? section->GetChild(name.c_str()) : nullptr;
-}
-
-void ItemFinder::Assign(const TypeFacts& type, iDBObject& object, const SYS_String& item)
-{
-    if (LastItemRead(object) == item)
-        return;
-    SetItemRead(object, item);
-    SectionOf(type).objects.Put(item, object);
-}
-
-iDBObject* ItemFinder::Find(const TypeFacts& type, iStorageItem& item)
-{
-    if (!m_database)
-        return nullptr;
-    iDBObject* const known = Known(type, item.GetName());
-    return known ? known : FindNameless(StorageTable::Of(type), item);
-}
-
-// A user may have named an object that clients send without a name.
-iDBObject* ItemFinder::FindNameless(const StorageTable& table, iStorageItem& item)
-{
-    const char* const substitute = table.name ? table.name->substitute : nullptr;
-    const iStorageItem* const told = substitute ? item.GetChild(substitute) : nullptr;
-    const auto named = told ? OwnerIn(table, item) : std::nullopt;
-    const iDBObject* const owner = named ? Find(*named) : nullptr;
-    if (!owner)
-        return nullptr;
-    const DBUID* const relation = table.OwnerOfType(named->type)->id;
-    const DBUID* const property = table.type.Property(substitute)->id;
-    SYS_String text;
-    for (iDBObject* object = owner->GetChild(relation, 0); object; object = object->GetNextPeer(relation))
-        if (object->GetProp(property, text) && text == told->GetStringAttribute("value") && IsFree(*object))
-            return object;
-    return nullptr;
-}
-
-std::optional<Reference> ItemFinder::OwnerIn(const StorageTable& table, iStorageItem& item)
-{
-    const ItemPath path(table, item.ViewName());
-    for (const StorageTable::Entry& entry : table.owners)
-        if (const iStorageItem* const child = item.GetChild(entry.item.data())) {
-            if (auto owner = ParentIn(entry, *child))
-                return owner;
-        } else if (path.owner && table.OwnerOfType(path.owner->type) == &entry) {
-            return path.owner;
-        }
-    return {};
-}
-
-bool ItemFinder::HasLostOwner(const StorageTable& table, iStorageItem& item)
-{
-    const auto owner = ItemPath(table, item.ViewName()).owner ? OwnerIn(table, item) : std::nullopt;
-    // Without an item, an owner was there but could not be saved.
-    return owner && !owner->item.empty() && !Find(*owner, Item(owner->type, owner->item) != nullptr);
-}
-
-iDBObject* ItemFinder::Find(const Reference& reference, bool make)
-{
-    const TypeFacts& type = reference.type;
-    const StorageTable& table = StorageTable::Of(type);
-    if (!m_database || !table.isFoundByName || reference.item.empty())
-        return nullptr;
-    iStorageItem* const item = Item(type, reference.item);
-    iDBObject* object = item ? Find(type, *item) : Known(type, reference.item);
-    if (!object && !item) {
-        const auto told = ItemPath(table, reference.item).owner;
-        if (!told)
-            object = m_database->GetByName(type.id, reference.name.c_str());
-        else if (const iDBObject* owner = Find(*told))
-            object = owner->GetByName(table.OwnerOfType(told->type)->id, reference.name.c_str());
-    }
-    if (object || !make || (item && (IsDeleted(*item) || HasLostOwner(table, *item))))
-        return object;
-
-    AnyHandle made(type, m_database->Create(type.id));
-    made.Assign(*table.name, item ? NameIn(table, *item) : reference.name);
-    Assign(type, *made.GetHandle(), reference.item);
-    return made.GetHandle();
 }
 
 } // namespace sdb

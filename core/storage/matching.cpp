@@ -16,7 +16,7 @@ namespace {
 
 class Matching {
 public:
-    Matching(const StorageTable& table, ItemFinder& finder) : m_table(table), m_finder(finder) {}
+    Matching(const StorageTable& table, DesignFinder& finder) : m_table(table), m_finder(finder) {}
 
     void Match(iStorageItem& section, const std::vector<iDBObject*>& objects)
     {
@@ -99,14 +99,14 @@ private:
     }
 
     const StorageTable& m_table;
-    ItemFinder& m_finder;
+    DesignFinder& m_finder;
     const SCL::cStorageTree m_scratch;
 };
 
 } // namespace
 
 void MatchItems(const StorageTable& table, iStorageItem& section, const std::vector<iDBObject*>& objects,
-                ItemFinder& finder)
+                DesignFinder& finder)
 {
     Matching(table, finder).Match(section, objects);
 }

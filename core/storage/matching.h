@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/storage/finder.h"
+#include "core/storage/design_finder.h"
 
 #include <vector>
 
@@ -9,6 +9,6 @@ namespace sdb {
 // Assigns the objects that belong to no item of a section to those items that have no object yet: by their paths, and
 // what is left by UIDs.
 void MatchItems(const StorageTable& table, iStorageItem& section, const std::vector<iDBObject*>& objects,
-                ItemFinder& finder);
+                DesignFinder& finder);
 
 } // namespace sdb

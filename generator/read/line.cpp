@@ -23,7 +23,7 @@ struct Keyword {
 const Keyword Keywords[] = {
     {"order", Any, {}},
     {"enum", Any, {}},
-    {"type", 1, {"schema=", "code=", "section=", "uid", "shape", "composite=", "attachments"}},
+    {"type", 1, {"schema=", "code=", "section=", "uid", "lasting", "shape", "composite=", "attachments"}},
     {"property",
      2,
      {"default=", "code=", "unit=", "computed", "setter=ignored", "virtual", "getter=", "qualified=", "within=",

@@ -173,12 +173,12 @@ void findOwners(Draft& draft, const Line& line)
 {
     Type& type = draft.owner(line);
     const auto canOwn = [](const Parent& parent) {
-        return !parent.item.empty() && !parent.isItemReadOnly && parent.relation->form != Relation::Form::SecondEnd;
+        return !parent.isItemReadOnly && parent.relation->form != Relation::Form::SecondEnd;
     };
     for (const std::string& name : split(line.value("within"), ',')) {
         bool isFound = false;
         for (Parent& parent : type.parents)
-            if (canOwn(parent) && (name == "any" || name == parent.getter))
+            if (canOwn(parent) && (name == "any" || (name == parent.getter && !parent.item.empty())))
                 isFound = parent.isOwner = true;
         if (!isFound)
             line.refuse("no parent '" + name + "' is stored");

@@ -106,6 +106,9 @@ void readType(Draft& draft, const Line& line)
         draft.claim(line, "type code", std::to_string(*type.code));
     readSection(line, type);
     type.hasUid = type.code || line.has("uid");
+    type.hasLastingUids = line.has("lasting");
+    if (type.hasLastingUids && !type.hasUid)
+        line.refuse("'lasting' means nothing without a UID");
     type.hasShape = line.has("shape");
     type.hasAttachments = line.has("attachments");
 }

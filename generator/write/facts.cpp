@@ -166,6 +166,7 @@ std::string writeFacts(const Type& type)
         facts.add("saves", "TypeFacts::Saves::Nothing");
     facts.flag("isNamed", type.isNamed());
     facts.flag("hasUID", type.hasUid);
+    facts.flag("hasLastingUIDs", type.hasLastingUids);
     facts.flag("hasShape", type.hasShape);
     facts.add("properties", "propertiesOf" + type.name);
     if (!children.empty())

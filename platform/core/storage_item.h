@@ -44,6 +44,9 @@ public:
     // change during a walk, and the cursor's own item may be removed.
     virtual bool GetNextChild(tHandle<void>& cursor, iStorageItem** child, SYS_String* name = nullptr) = 0;
 
+    // Puts the child items into the order of their names.
+    virtual void SortChildren() = 0;
+
     // Whether it has an attribute or a child item.
     virtual bool HasContent() const = 0;
 

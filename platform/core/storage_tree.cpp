@@ -50,6 +50,23 @@ std::ifstream Open(const fs::path& path)
 
 } // namespace
 
+void Copy(const iStorageItem& from, iStorageItem& to)
+{
+    // A list, since a document may nest deeper than the stack.
+    std::vector<std::pair<const StorageNode*, iStorageItem*>> copied{{static_cast<const StorageNode*>(&from), &to}};
+    for (std::size_t i = 0; i < copied.size(); ++i) {
+        const auto [node, copy] = copied[i];
+        if (const auto value = node->ViewAttribute("value"))
+            copy->SetStringAttribute("value", std::string(*value));
+        for (const StorageAttribute* attribute = node->FirstAttribute(); attribute; attribute = node->Next(attribute))
+            copy->SetStringAttribute(attribute->Name(), std::string(*node->ViewAttribute(attribute->Name())));
+        if (node->IsFinal())
+            copy->SetFinal(true);
+        for (const StorageNode* child = node->First(); child; child = child->Next())
+            copied.emplace_back(child, copy->GetChild(child->ViewName().data(), true));
+    }
+}
+
 cStorageTree::cStorageTree() : m_nodes(std::make_unique<StorageNodes>()) {}
 
 cStorageTree::~cStorageTree() = default;

@@ -10,6 +10,9 @@ namespace qor_ns::SCL {
 
 class StorageNodes;
 
+// Adds to an item all that an item of another tree and those beneath it say.
+void Copy(const iStorageItem& from, iStorageItem& to);
+
 // A document of storage items, kept in an XML file, together with what it inherits from another document.
 //
 // That other document must lie in or below the folder of this one. Where a call fails, GetError tells why.

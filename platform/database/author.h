@@ -30,7 +30,12 @@ private:
     const Author m_former;
 };
 
-// A property of all types: the name by which clients know an object that somebody else has renamed.
+// Properties of all types, by which clients know an object that somebody else has renamed or moved: its name; and the
+// UID of the parent within which that counts, with the number of the parent's type or NoOwner at index 1. For an object
+// that they don't name it is NoName.
 const DBUID& ClientNameID();
+const DBUID& ClientOwnerID();
+inline constexpr char NoName[] = "\n";
+inline constexpr int NoOwner = -1;
 
 } // namespace qor_ns::SDBAIF

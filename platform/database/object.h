@@ -51,6 +51,10 @@ public:
     // The lowest n from 1 on for which no other object of the type is named "<name>_(n)".
     virtual std::int64_t GetFreeNumber(const SYS_String& /*name*/) const { return 0; }
     virtual void Delete() {}
+    // Whether the host and its users have made the object. All others come from a client, or from what the library has
+    // derived.
+    virtual bool IsMadeByHost() const { return false; }
+    virtual void SetMadeByHost(bool /*isMade*/) {}
 
     // Values, by property and value index. A read leaves the value untouched when there is none of its kind.
     virtual bool GetProp(const DBUID* /*property*/, bool& /*value*/, int /*index*/ = 0) const { return false; }
@@ -151,6 +155,8 @@ struct RelationFacts {
     void (*moved)(iDBObject* child, iDBObject* from, iDBObject* to) = nullptr;
     // What the children answer depends on their parent's values.
     bool telling = false;
+    // The names of the children count only within their parent.
+    bool within = false;
 };
 
 // A set of geometry layers, numbered from 0.

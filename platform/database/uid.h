@@ -20,4 +20,10 @@ inline bool IsUIDLocked(const iDBObject& object)
     return isLocked;
 }
 
+// Not an object that only the host knows.
+inline bool IsKnownToClients(const iDBObject& object)
+{
+    return !object.IsMadeByHost() || IsUIDLocked(object);
+}
+
 } // namespace qor_ns::SDBAIF

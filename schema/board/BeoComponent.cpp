@@ -106,7 +106,6 @@ void UpdateGroups(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_Da
                 continue;
             group.Create(&database);
             group.SetName(name);
-            SDBAIF::LockUID(group.GetHandle()); // counts as sent
             isBehindNew = true;
         }
         if (isBehindNew) {

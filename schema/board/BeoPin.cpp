@@ -32,7 +32,7 @@ static SYS_String NameOf(const DVQ_BeoComponent& component)
     SYS_String name;
     if (Authorship::IsForClients())
         component.GetHandle()->GetProp(&ClientNameID(), name);
-    return name.empty() ? component.GetName() : name;
+    return name.empty() || name == NoName ? component.GetName() : name;
 }
 
 void DVQ_BeoPin::UpdatePinName()

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <stdexcept>
 #include <string>
+#include <unordered_set>
 
 namespace sdb {
 
@@ -40,6 +41,14 @@ const TypeFacts* TypeOf(int id)
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
+    std::unordered_set<const DBUID*> ofOwners;
+    for (const TypeFacts* type : AllTypes)
+        for (const ParentFacts& parent : type->parents)
+            if (parent.isOwner)
+                ofOwners.insert(parent.relation);
+    for (const TypeFacts* type : AllTypes)
+        for (const PropertyFacts& property : type->properties)
+            ofOwners.insert(property.qualifier);
     for (const TypeFacts* type : AllTypes) {
         for (const ChildFacts& relation : type->children)
             database.DeclareRelation(relation.id,
@@ -52,7 +61,9 @@ void Declare(qor_ns::SDBAIF::iDatabase& database)
                                                   : relation.link                              ? relation.id
                                                                                                : nullptr,
                                       .moved = relation.moved,
-                                      .telling = relation.isTelling});
+                                      .telling = relation.isTelling,
+                                      .within = ofOwners.contains(relation.joinedWith ? relation.joinedWith
+                                                                                      : relation.id)});
         for (const char* name : {"Selected", "Highlighted", "SdvqClientId"})
             if (const PropertyFacts* property = type->Property(name); property && !property->hasItem)
                 database.DeclareTransient(property->id);

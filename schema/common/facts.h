@@ -113,6 +113,7 @@ struct TypeFacts {
     Saves saves = Saves::All;
     bool isNamed = false;
     bool hasUID = false;
+    bool hasLastingUIDs = false; // by which clients know the objects from one session to the next
     bool hasShape = false;
     std::span<const PropertyFacts> properties;
     std::span<const ChildFacts> children = {};

@@ -1,5 +1,6 @@
 #include "schema/general/GoAttribute.h"
 
+#include "platform/database/author.h"
 #include "schema/general/AttributeName.h"
 
 using qor_ns::SYS_String;
@@ -41,6 +42,12 @@ void DVQ_GoAttribute::JoinAttributeName(const SYS_String& name)
 
 bool DVQ_GoAttribute::SetName(const SYS_String& name)
 {
+    // Clients know it by what the dictionary has called it so far.
+    if (!Authorship::IsForClients() && IsValid() && sdb::StoredName(*GetHandle()).empty())
+        if (const SYS_String former = GetName(); !former.empty()) {
+            const Authorship client(Author::Client);
+            SDB_GoAttribute::SetName(former);
+        }
     JoinAttributeName(name);
     SDB_GoAttribute::SetName(name);
     return true;

@@ -1,5 +1,6 @@
 #include "platform/core/storage/node.h"
 
+#include <algorithm>
 #include <cstring>
 #include <new>
 #include <utility>
@@ -88,6 +89,12 @@ bool StorageNode::GetNextChild(tHandle<void>& cursor, iStorageItem** child, SYS_
     if (name)
         name->assign(next->ViewName());
     return true;
+}
+
+void StorageNode::SortChildren()
+{
+    if (Body())
+        Owner().Sort(*Body());
 }
 
 bool StorageNode::HasContent() const
@@ -352,6 +359,21 @@ void StorageNodes::Add(StorageBody& parent, StorageNode* child)
         names->second.PutUnlessBorne(child->ViewName(), *child);
     if (const auto predecessors = m_predecessors.find(&parent); predecessors != m_predecessors.end())
         predecessors->second[child] = previous;
+}
+
+void StorageNodes::Sort(StorageBody& parent)
+{
+    std::vector<StorageNode*> children;
+    for (StorageNode* child = parent.first; child; child = child->m_next)
+        children.push_back(child);
+    std::ranges::stable_sort(children, {}, &StorageNode::ViewName);
+    parent.first = parent.last = nullptr;
+    for (StorageNode* child : children) {
+        (parent.last ? parent.last->m_next : parent.first) = child;
+        parent.last = child;
+        child->m_next = nullptr;
+    }
+    m_predecessors.erase(&parent);
 }
 
 void StorageNodes::Remove(StorageBody& parent, StorageNode* child)

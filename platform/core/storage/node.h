@@ -58,6 +58,7 @@ public:
     void SetFinal(bool final) override;
     StorageNode* GetChild(const char* name, bool create = false, bool naming = false) override;
     bool GetNextChild(tHandle<void>& cursor, iStorageItem** child, SYS_String* name = nullptr) override;
+    void SortChildren() override;
     bool HasContent() const override;
     void Remove() override;
     std::optional<std::string_view> ViewAttribute(const char* name) const override;
@@ -140,6 +141,7 @@ private:
     StorageNode* Before(const StorageBody& parent, const StorageNode* child);
     void Add(StorageBody& parent, StorageNode* child);
     void Remove(StorageBody& parent, StorageNode* child);
+    void Sort(StorageBody& parent);
 
     StorageMemory m_memory;
     StorageLabels m_labels{m_memory};

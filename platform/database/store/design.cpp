@@ -1,3 +1,4 @@
+#include "platform/database/author.h"
 #include "platform/database/store/design.h"
 
 #include "platform/database/store/read_ahead.h"
@@ -66,6 +67,7 @@ iDBObject* Design::Create(const DBUID* type)
     if (!Schema::Of(type).isType)
         return nullptr;
     Object* const object = PopulationOf(type->id).Create();
+    object->Mark(Object::MadeByHost, !Authorship::IsForClients());
     if (IsWatched(type->id))
         AsOne([&] { Tell(type->id, SCL::iContainer::ElementAdded, object); });
     return object;

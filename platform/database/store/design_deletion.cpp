@@ -67,7 +67,7 @@ void Design::DeleteWithFollowers(Object& object)
             return;
         leaving.push_back(&next);
         next.Mark(Object::Leaving, true);
-        next.MarkDeleted();
+        next.MarkDeleted(leaving.size() == 1);
     };
     try {
         leave(object);

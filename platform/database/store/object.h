@@ -54,6 +54,7 @@ public:
         SharesName = 1 << 6,
         SharesUID = 1 << 7,
         Leaving = 1 << 8, // being deleted
+        MadeByHost = 1 << 9,
         FirstEpoch = 1 << 12,
     };
 
@@ -116,8 +117,10 @@ public:
     bool IsSpared(int id) const;
     // After a write that would change nothing: what a client sends over the host's is the client's from then on.
     void MarkSame(int id);
-    // An object that is being deleted is modified if the host deletes it.
-    void MarkDeleted();
+    // An object that is being deleted is modified if the host deletes it, and not together with another one.
+    void MarkDeleted(bool isForItself);
+    // Before the object leaves a parent within which its name counts, or joins its first one.
+    void KeepClientOwner();
     // Forgets where the shape lies, but keeps it.
     void LeaveLayer();
     void RemoveAttachments();
@@ -131,6 +134,8 @@ public:
     void GetName(SYS_String& name) const override;
     std::int64_t GetFreeNumber(const SYS_String& name) const override;
     void Delete() override;
+    bool IsMadeByHost() const override { return Is(MadeByHost); }
+    void SetMadeByHost(bool isMade) override { Mark(MadeByHost, isMade); }
 
     bool GetProp(const DBUID* property, bool& value, int index) const override;
     bool GetProp(const DBUID* property, std::int16_t& value, int index) const override;
@@ -191,6 +196,7 @@ private:
     int Written(int id, const Field& field);
     // Before the name is written.
     void KeepClientName();
+    const Object* Owner() const; // within which the name counts
     void Rename(StoredText& name, std::string_view newName);
     void MarkChanged(const Field& flags);
     void LeaveToClient(const Field& flags);

@@ -3,6 +3,8 @@
 #include "platform/database/store/text.h"
 #include "platform/database/uid.h"
 
+#include <climits>
+
 namespace qor_ns::SDBAIF {
 
 namespace {
@@ -177,7 +179,7 @@ void Object::Rename(StoredText& name, std::string_view newName)
 void Object::KeepClientName()
 {
     const bool isClient = Authorship::IsForClients();
-    if (!isClient && !IsUIDLocked(*this))
+    if (!isClient && !IsKnownToClients(*this))
         return;
     SYS_String known;
     GetProp(&ClientNameID(), known, 0);
@@ -185,12 +187,42 @@ void Object::KeepClientName()
         return;
     if (isClient)
         known.clear();
-    else
-        GetName(known);
+    else if (GetName(known); known.empty())
+        known = NoName;
     // Nobody is told: the name that this goes with hasn't changed yet.
     bool added;
     if (const Field* const field = FieldFor(&ClientNameID(), 0, Kind::Text, added))
         reinterpret_cast<StoredText*>(Body() + field->offset)->Set(In().GetBlocks(), known);
+}
+
+void Object::KeepClientOwner()
+{
+    const DBUID& id = ClientOwnerID();
+    int known = 0;
+    GetProp(&id, known, 1);
+    const bool isClient = Authorship::IsForClients();
+    if ((known == 0) == isClient || Is(Leaving) || (!isClient && !IsKnownToClients(*this)))
+        return;
+    const Object* const owner = isClient ? nullptr : Owner();
+    std::int64_t uid = -1;
+    if (owner)
+        owner->GetUID(uid);
+    SetProp(&id, uid, 0);
+    SetProp(&id, isClient ? 0 : owner ? owner->Type() : NoOwner, 1);
+}
+
+const Object* Object::Owner() const
+{
+    const Object* owner = nullptr;
+    int first = INT_MAX; // of several relations
+    ForEachField(Kind::Parent, [&](const Field& field) {
+        const auto* const link = reinterpret_cast<const ParentLink*>(Body() + field.offset);
+        if (const int id = field.key.Id(); id < first && link->parent && Schema::Of(id).within) {
+            owner = At(link->parent);
+            first = id;
+        }
+    });
+    return owner;
 }
 
 // Two properties' flags share a byte.
@@ -236,9 +268,9 @@ void Object::MarkSame(int id)
             LeaveToClient(*flags);
 }
 
-void Object::MarkDeleted()
+void Object::MarkDeleted(bool isForItself)
 {
-    Mark(State(BitOf(ModifiedID) * FirstFlag), !Authorship::IsForClients());
+    Mark(State(BitOf(ModifiedID) * FirstFlag), isForItself && !Authorship::IsForClients());
 }
 
 void Object::MarkChanged(const Field& flags)

@@ -153,6 +153,8 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
     if (!parent.FindOrAdd<ChildList>(ChildrenKey(), Kind::Children) ||
         !child.FindOrAdd<ParentLink>(ParentKey(), m_facts.shared ? Kind::Parents : Kind::Parent))
         return -1;
+    if (m_facts.within)
+        child.KeepClientOwner();
     MarkChanged(parent, child);
     design.NoteChildType(m_facts.storedAs, child.Type());
 
@@ -207,6 +209,8 @@ int Relation::Exclude(Object& parent, Object& child)
 void Relation::Untie(Object& parent, Object& child)
 {
     Design& design = parent.In();
+    if (m_facts.within)
+        child.KeepClientOwner();
     design.GetChildNames().Leave(*this, parent, child);
     const ParentLink* const link = LinkTo(child, &parent);
     Children children(*ListOf(parent));

@@ -90,7 +90,8 @@ void Schema::DeclareRelation(int relation, const RelationFacts& declared)
                             .storedAs = joinedWith ? joinedWith : relation,
                             .flaggedAs = idOf(declared.firstEnd),
                             .moved = declared.moved,
-                            .telling = declared.telling};
+                            .telling = declared.telling,
+                            .within = declared.within};
     const std::lock_guard lock(mutex);
     if (static_cast<const RelationForm&>(s_facts[relation]) == form)
         return;

@@ -24,6 +24,7 @@ struct RelationForm {
     int flaggedAs; // of a link's end: the id that marks both ends
     decltype(RelationFacts::moved) moved;
     bool telling;
+    bool within;
 
     bool operator==(const RelationForm&) const = default;
 };

@@ -1,17 +1,15 @@
 #include "schema/common/storage/loader.h"
 
 #include "core/database.h"
-#include "core/storage/finder.h"
-#include "core/storage/item_name.h"
+#include "core/storage/storage.h"
 #include "platform/core/log.h"
 #include "platform/database/author.h"
-#include "platform/database/uid.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/reader.h"
 #include "schema/common/storage/table.h"
 #include "schema/common/storage/writer.h"
 
-#include <unordered_set>
+#include <algorithm>
 
 using namespace qor_ns;
 
@@ -29,28 +27,6 @@ iStorageItem* RootAbove(const iStorageItem& objectItem)
 {
     const iStorageItem* const section = objectItem.GetParent();
     return section ? section->GetParent() : nullptr;
-}
-
-// Whether a client had deleted the object of the item, and has sent it again.
-bool IsSentAgain(const iStorageItem& item, const iDBObject& object)
-{
-    return SDBAIF::IsUIDLocked(object) && item.GetIntAttribute("recalled");
-}
-
-// A full save tells of all objects. The items that others have left would come back, or let the file grow.
-void RemoveFormerItems(iStorageItem& section, const StorageTable& table, SDB_Database& database)
-{
-    std::unordered_set<std::string> present;
-    for (AnyHandle object(table.type, nullptr); section.HasContent() && object.GetNext(&database);)
-        present.insert(ItemOf(table, *object.GetHandle()));
-    iStorageItem* item;
-    for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);) {
-        if (IsDeleted(*item) || present.contains(item->GetName()))
-            continue;
-        if (item->IsInherited() && table.comesBack)
-            database.RegisterDeletion(table.type.id->key, item->GetName().c_str(), true);
-        item->Remove();
-    }
 }
 
 } // namespace
@@ -71,7 +47,7 @@ void StorageLoader::Load(iStorageItem* section)
 void StorageLoader::LoadSection(iStorageItem& section)
 {
     const SDBAIF::Authorship document(SDBAIF::Author::Document);
-    const auto finder = m_database->m_items.Finder(section.GetParent());
+    const auto finder = m_database->m_storage->Finder(section.GetParent());
     const std::unique_ptr<Handle> object(m_table.type.makeHandle());
     iStorageItem* item;
     for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);) {
@@ -79,11 +55,9 @@ void StorageLoader::LoadSection(iStorageItem& section)
             LoadObject(*item, *object);
             continue;
         }
-        if (item->GetIntAttribute("recalled"))
-            m_database->m_items.RegisterRecall(section.GetName(), item->GetName());
-        else
-            m_database->RegisterDeletion(section.ViewName().data(), item->ViewName().data(), true);
-        if (FindObject(item, *object) && !IsSentAgain(*item, *object->GetHandle())) {
+        if (!item->GetIntAttribute("sent")) // or else the deletion itself tells what it is about
+            m_database->m_storage->deletions.Register(m_table.type, item->GetName(), false);
+        if (FindObject(item, *object)) {
             Log("Deleting", *object);
             object->Delete();
         }
@@ -93,18 +67,25 @@ void StorageLoader::LoadSection(iStorageItem& section)
 
 void StorageLoader::LoadObject(iStorageItem& item, Handle& object)
 {
-    const auto finder = m_database->m_items.Finder(RootAbove(item));
-    if (!FindObject(&item, object)) {
-        if (finder->HasLostOwner(m_table, item))
+    const auto finder = m_database->m_storage->Finder(RootAbove(item));
+    const bool isNew = !FindObject(&item, object);
+    if (isNew) {
+        if (!finder->Makes(m_table, item))
             return;
         CreateObject(object);
         Log("Created", object);
     }
     if (!object.IsValid())
         return;
-    finder->Assign(m_table.type, *object.GetHandle(), item.GetName());
+    finder->Assign(m_table.type, *object.GetHandle(), item);
     Log("Loading", object);
     LoadProperties(object, &item);
+    if (isNew && item.IsInherited() && object.IsValid())
+        object.GetHandle()->SetMadeByHost(false);
+    if (item.IsInherited() && object.IsValid()) {
+        const auto owner = ItemPath(m_table, item.ViewName()).owner;
+        LearnClientPath(m_table, *object.GetHandle(), item, owner ? finder->Find(*owner) : nullptr);
+    }
     if (DBG::LoggingStarted())
         DBG::LogMessage("Loader: End loading object");
 }
@@ -115,14 +96,14 @@ void StorageLoader::LoadProperties(Handle& object, iStorageItem* item)
         return;
     const SDBAIF::Authorship document(SDBAIF::Author::Document);
     m_database->GetObject()->AsOne(
-        [&] { ReadObject(m_table, object, *item, *m_database, *m_database->m_items.Finder(RootAbove(*item))); });
+        [&] { ReadObject(m_table, object, *item, *m_database, *m_database->m_storage->Finder(RootAbove(*item))); });
 }
 
 bool StorageLoader::FindObject(iStorageItem* item, Handle& object)
 {
     if (!item || !m_database || !m_table.isFoundByName)
         return false;
-    object.SetHandle(m_database->m_items.Finder(RootAbove(*item))->Find(m_table.type, *item));
+    object.SetHandle(m_database->m_storage->Finder(RootAbove(*item))->Find(m_table.type, *item));
     return object.IsValid();
 }
 
@@ -134,9 +115,9 @@ void StorageLoader::CreateObject(Handle& object)
 
 void StorageLoader::Save(iStorageItem* root, bool modifiedOnly)
 {
-    if (!root || !m_database)
+    if (!root || !RootOf(m_database))
         return;
-    m_database->m_items.NameItems(*root, modifiedOnly);
+    m_database->m_storage->NameItems(*root, modifiedOnly);
     SaveSection(*root, modifiedOnly);
 }
 
@@ -145,16 +126,27 @@ void StorageLoader::SaveSection(iStorageItem& root, bool modifiedOnly)
     const TypeFacts& type = m_table.type;
     if (!type.section || type.saves == TypeFacts::Saves::Nothing)
         return;
-    if (iStorageItem* former = modifiedOnly ? nullptr : root.GetChild(type.id->key))
-        RemoveFormerItems(*former, m_table, *m_database);
-    m_database->SaveDeleted(type.id, &root);
+    const bool areDecisions = HasOnlyDecisions(root);
+    iStorageItem* const former = modifiedOnly || m_table.comesBack ? nullptr : root.GetChild(type.id->key);
+    if (former)
+        former->Remove();
+    if (!areDecisions)
+        m_database->SaveDeleted(type.id, &root);
 
     iStorageItem& section = *root.GetChild(type.id->key, true);
     for (const std::unique_ptr<Handle> object(type.makeHandle()); object->GetNext(m_database);)
-        if (!modifiedOnly || object->IsModified())
+        if (!modifiedOnly || (object->IsModified() && (!areDecisions || IsDecided(*object))))
             SaveObject(*object, section, modifiedOnly);
-    if (!section.HasContent())
+    if (!section.HasContent() && !areDecisions)
         section.Remove();
+}
+
+// The whole object also counts as modified for what others have lost with it.
+bool StorageLoader::IsDecided(const Handle& object) const
+{
+    return std::ranges::any_of(m_table.entries, [&](const StorageTable::Entry& entry) {
+        return entry.id && (object.IsModified(entry.id) || object.IsLocked(entry.id));
+    });
 }
 
 void StorageLoader::SaveObject(Handle& object, iStorageItem& section, bool modifiedOnly)
@@ -181,14 +173,14 @@ void StorageLoader::SaveProperties(Handle& object, iStorageItem* item, bool modi
 {
     if (!item)
         return;
-    WriteObject(m_table, object, *item, modifiedOnly);
+    WriteObject(m_table, object, *item, modifiedOnly, m_database->m_storage->Names());
     if (modifiedOnly)
         object.SetChanged(0);
 }
 
 SYS_String StorageLoader::GetObjectId(const Handle& object)
 {
-    return object.IsValid() ? ItemOf(m_table, *object.GetHandle()) : SYS_String();
+    return object.IsValid() ? m_database->m_storage->Names().Of(*object.GetHandle()) : SYS_String();
 }
 
 } // namespace sdb

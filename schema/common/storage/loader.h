@@ -29,11 +29,12 @@ public:
     virtual void CreateObject(Handle& object);
 
 private:
-    friend class ::SDB_Database; // which names the items once for all sections
+    friend class Storage; // which names the items once for all sections
 
     void LoadSection(iStorageItem& section);
     void LoadObject(iStorageItem& item, Handle& object);
     void SaveSection(iStorageItem& root, bool modifiedOnly);
+    bool IsDecided(const Handle& object) const;
     void SaveObject(Handle& object, iStorageItem& section, bool modifiedOnly);
 
     SDB_Database* const m_database;

@@ -1,7 +1,7 @@
 #include "schema/common/storage/reader.h"
 
 #include "core/database.h"
-#include "core/storage/item_name.h"
+#include "core/storage/client_path.h"
 #include "platform/core/log.h"
 #include "platform/database/loader.h"
 #include "platform/database/uid.h"
@@ -64,7 +64,8 @@ void GiveUID(iDBObject& object, std::int64_t uid)
 class Reader {
 public:
     Reader(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database, ItemFinder& finder)
-        : m_table(table), m_object(object), m_item(item), m_database(database), m_finder(finder)
+        : m_table(table), m_object(object), m_item(item), m_database(database), m_finder(finder),
+          m_wasSent(item.GetIntAttribute("sent"))
     {
     }
 
@@ -99,7 +100,8 @@ public:
     }
 
 private:
-    bool IsItemOfObject() const { return LastItemRead(*m_object.GetHandle()) == m_item.ViewName(); }
+    // An item of what a client has sent bears the name that clients know, and says if a user has decided otherwise.
+    bool IsItemOfObject() const { return !m_wasSent && LastItemRead(*m_object.GetHandle()) == m_item.ViewName(); }
 
     void ReadOwn(const Entry& entry, iStorageItem& child)
     {
@@ -177,6 +179,10 @@ private:
     // A lock doesn't keep a relation as it is.
     void ReadRelation(const Entry& entry, iStorageItem& child)
     {
+        // The rest of a list comes after the first of it.
+        const bool isRest = child.HasAttribute("whole") && !child.GetIntAttribute("whole");
+        if (!isRest && m_finder.Spares(m_object, entry.id))
+            return;
         if (entry.form == Entry::Form::Links)
             ReadLinks(entry, *m_object.GetHandle(), child, m_finder);
         else if (!ReadParents(entry, *m_object.GetHandle(), child, m_finder))
@@ -194,14 +200,16 @@ private:
         const StorageTable& parents = StorageTable::Of(*parent);
         iStorageItem* const own = m_finder.Item(parents.type, ItemOf(parents, *parent));
         const iStorageItem* const next = m_item.GetChild(property.reaches);
-        return (own && own->GetChild(property.name)) ||
+        return m_finder.Spares(AnyHandle(parents.type, parent), parents.type.Property(property.name)->id) ||
+               (own && own->GetChild(property.name)) ||
                (next && next->GetStringAttribute("value") != StoredName(*parent));
     }
 
     // What the setter would set besides is left to its own item, if there is one.
     void Store(const PropertyFacts& property, const Value& value)
     {
-        if ((property.implies && m_item.GetChild(property.implies)) || SparesParent(property)) {
+        // A decision tells all that the setter has changed.
+        if ((property.implies && (m_wasSent || m_item.GetChild(property.implies))) || SparesParent(property)) {
             PropertyFacts plain = property;
             plain.set = nullptr;
             plain.implies = plain.reaches = nullptr;
@@ -212,9 +220,13 @@ private:
 
     bool IsRefused(const Entry& entry, Origin origin)
     {
+        if (m_finder.Spares(m_object, entry.id))
+            return true;
         if (!m_object.IsLocked(entry.id))
             return false;
         m_object.SetInherited(origin.level != 0, entry.id);
+        if (m_wasSent) // the whole design tells of the lock, too, but it is a decision
+            m_object.SetModified(1, entry.id);
         if (entry.property)
             DBG::LogMessage("   not updating locked property %s", entry.property->name);
         else
@@ -240,6 +252,7 @@ private:
     iStorageItem& m_item;
     SDB_Database& m_database;
     ItemFinder& m_finder;
+    const bool m_wasSent;
 };
 
 } // namespace
@@ -247,7 +260,13 @@ private:
 void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database,
                 ItemFinder& finder)
 {
-    object.SetModified(Reader(table, object, item, database, finder).Read());
+    const bool saysSomething = Reader(table, object, item, database, finder).Read();
+    if (item.GetIntAttribute("sent")) {
+        if (saysSomething)
+            object.SetModified(1);
+        return;
+    }
+    object.SetModified(saysSomething);
     object.SetInherited(item.IsInherited());
 }
 

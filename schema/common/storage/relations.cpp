@@ -129,12 +129,19 @@ void EnterLaterIfRefused(const Entry& entry, iDBObject& object, const Place& pla
 {
     if (entry.parent->type != TypeOf(object.GetTypeID()->id) || place.parent->IsIncluded(entry.id, &object))
         return;
-    if (iDBObject* former = object.GetParent(entry.id))
-        Leave(entry, object, *former);
-    finder.Postpone([&entry, child = AnyHandle(*entry.parent->type, &object),
-                     parent = AnyHandle(*entry.parent->type, place.parent), position = place.position] {
-        if (child.IsValid() && parent.IsValid())
-            Enter(entry, *child.GetHandle(), {parent.GetHandle(), position});
+    const AnyHandle former(*entry.parent->type, object.GetParent(entry.id));
+    if (former.IsValid())
+        Leave(entry, object, *former.GetHandle());
+    finder.Postpone([&entry, former, child = AnyHandle(*entry.parent->type, &object),
+                     parent = AnyHandle(*entry.parent->type, place.parent), position = place.position]() mutable {
+        if (!child.IsValid() || !parent.IsValid())
+            return;
+        Enter(entry, *child.GetHandle(), {parent.GetHandle(), position});
+        if (parent.GetHandle()->IsIncluded(entry.id, child.GetHandle()) || !former.IsValid())
+            return;
+        // The client has put the parent below it since: its order stays.
+        former.GetHandle()->Include(entry.id, child.GetHandle());
+        child.SetModified(0, entry.id);
     });
 }
 
@@ -143,12 +150,13 @@ void EnterLaterIfRefused(const Entry& entry, iDBObject& object, const Place& pla
 std::optional<Reference> ParentIn(const Entry& entry, const iStorageItem& item)
 {
     const SYS_String name = item.GetStringAttribute("value");
-    const TypeFacts* const type =
-        entry.parent->type ? entry.parent->type : TypeNamed(item.ViewAttribute("type").value_or(""));
-    if (name.empty() || !type || !StorageTable::Of(*type).isFoundByName)
-        return {};
     const SYS_String parentItem =
         item.GetLevel("item") == item.GetLevel("value") ? item.GetStringAttribute("item") : name;
+    const TypeFacts* const type =
+        entry.parent->type ? entry.parent->type : TypeNamed(item.ViewAttribute("type").value_or(""));
+    // One without a name is told by its UID.
+    if (!type || !(parentItem.starts_with('\n') || (!name.empty() && StorageTable::Of(*type).isFoundByName)))
+        return {};
     return Reference{*type, name, parentItem.c_str()};
 }
 

@@ -56,15 +56,19 @@ StorageTable::StorageTable(const TypeFacts& facts)
             linkValues.push_back(&property);
     }
     for (const ParentFacts& parent : type.parents) {
-        if (!parent.item)
-            continue;
         const TypeFacts* const holder = parent.link ? &type : parent.type;
         const ChildFacts* const relation =
             holder ? &*std::ranges::find(holder->children, parent.relation, &ChildFacts::id) : nullptr;
-        entries.push_back(
-            {parent.link ? Form::Links : Form::Parent, parent.item, parent.relation, nullptr, &parent, relation});
+        const Entry entry{parent.link ? Form::Links : Form::Parent,
+                          parent.item ? parent.item : "",
+                          parent.relation,
+                          nullptr,
+                          &parent,
+                          relation};
+        if (parent.item)
+            entries.push_back(entry);
         if (parent.isOwner)
-            owners.push_back(entries.back());
+            owners.push_back(entry);
     }
 }
 

@@ -46,7 +46,8 @@ public:
     const bool isFoundByName;        // objects of other types are never loaded
     const bool comesBack;            // from a section of its own
     std::vector<Entry> entries;
-    std::vector<Entry> owners; // the parents within which the name counts: the first that an object has
+    // The parents within which the name counts: the first that an object has. Those without names have no item.
+    std::vector<Entry> owners;
     // Where the objects are links: what a list of them says of each one.
     std::vector<const PropertyFacts*> linkValues;
 };

@@ -1,6 +1,5 @@
 #include "schema/common/storage/writer.h"
 
-#include "core/storage/item_name.h"
 #include "platform/database/loader.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
@@ -23,8 +22,9 @@ iStorageItem& Listed(iStorageItem& list, const SYS_String& name)
 
 class Writer {
 public:
-    Writer(const StorageTable& table, const Handle& object, iStorageItem& item, bool modifiedOnly)
-        : m_table(table), m_handle(object), m_object(object.GetHandle()), m_item(item), m_modifiedOnly(modifiedOnly)
+    Writer(const StorageTable& table, const Handle& object, iStorageItem& item, bool modifiedOnly, ItemNames& names)
+        : m_table(table), m_handle(object), m_object(object.GetHandle()), m_item(item), m_modifiedOnly(modifiedOnly),
+          m_names(names), m_wasSent(item.GetIntAttribute("sent"))
     {
     }
 
@@ -111,6 +111,8 @@ private:
 
     bool IsNameDue(const Entry& entry) const
     {
+        if (m_wasSent) // clients know it by the item's name, whatever that says
+            return IsDue(entry);
         if (entry.property->hasItem && IsDue(entry))
             return true;
         if (m_object && m_table.NameOf(*m_object) != ItemPath(m_table, m_item.ViewName()).name)
@@ -125,16 +127,17 @@ private:
     // By the name of the object's item, which may be that of a former one.
     bool IsOwnerTold(const Entry& entry) const
     {
-        return entry.parent->isOwner && ItemPath(m_table, m_item.ViewName()).owner;
+        const auto told = entry.parent->isOwner ? ItemPath(m_table, m_item.ViewName()).owner : std::nullopt;
+        return told && m_table.OwnerOfType(told->type)->id == entry.id;
     }
 
     // One that was left without its owner isn't modified, but an inherited item may still tell of that.
     bool WouldReturnToOwner(const Entry& entry) const
     {
-        if (!IsOwnerTold(entry) || HasOwner(m_table, *m_object))
+        if (!IsOwnerTold(entry))
             return false;
         const iStorageItem* const told = m_item.GetChild(entry.item.data());
-        return !told || !told->ViewAttribute("value").value_or("").empty();
+        return told ? !told->ViewAttribute("value").value_or("").empty() : !HasOwner(m_table, *m_object);
     }
 
     // Joined relations share their flags, so there only the tree tells which kind of parent the object had.
@@ -163,7 +166,8 @@ private:
                                           : entry.parent->type ? &StorageTable::Of(*entry.parent->type)
                                                                : &StorageTable::Of(*first);
         const SYS_String name = first ? table->NameOf(*first) : SYS_String();
-        const bool hasParent = entry.parent->type ? first != nullptr : !name.empty();
+        const SYS_String item = first ? m_names.Of(*first) : SYS_String();
+        const bool hasParent = entry.parent->type ? first != nullptr : !name.empty() || !item.empty();
         // Under a holder without a name, an item is needed only to keep an inherited holder away.
         if (first && !hasParent && !TakeBack(entry) && !IsOwnerTold(entry))
             return;
@@ -176,7 +180,7 @@ private:
         if (hasParent && !entry.parent->type)
             child->SetStringAttribute("type", table->type.id->key);
         child->SetStringAttribute("value", name);
-        if (const SYS_String item = name.empty() ? name : ItemOf(*table, *first); item != name)
+        if (item != name)
             child->SetStringAttribute("item", item);
         if (first)
             WritePosition(entry, *first, *child);
@@ -184,7 +188,7 @@ private:
             return;
         child->SetIntAttribute("whole", 1);
         for (std::int64_t i = 1; iDBObject* further = first ? m_object->GetParentAt(entry.id, i) : nullptr; ++i)
-            if (const SYS_String item = ItemOf(*table, *further); !item.empty())
+            if (const SYS_String item = m_names.Of(*further); !item.empty())
                 WritePosition(entry, *further, Listed(*child, item));
     }
 
@@ -204,24 +208,23 @@ private:
         if (!list)
             return;
         list->SetIntAttribute("whole", 1);
-        const StorageTable& others = StorageTable::Of(*entry.parent->type);
         const StorageTable& links = StorageTable::Of(*entry.parent->link);
         for (iDBObject* link = m_object ? m_object->GetChild(entry.id, 0) : nullptr; link;
              link = link->GetNextPeer(entry.id)) {
             iDBObject* const other = link->GetParent(entry.relation->farEnd);
-            if (const SYS_String item = other ? ItemOf(others, *other) : SYS_String(); !item.empty())
+            if (const SYS_String item = other ? m_names.Of(*other) : SYS_String(); !item.empty())
                 WriteLink(links, *link, Listed(*list, item));
         }
     }
 
-    static void WriteLink(const StorageTable& table, iDBObject& link, iStorageItem& item)
+    void WriteLink(const StorageTable& table, iDBObject& link, iStorageItem& item) const
     {
         if (table.linkValues.empty())
             return;
         const AnyHandle handle(table.type, &link);
         for (const PropertyFacts* property : table.linkValues)
             WriteValue(item, property->name, *property, handle.GetValue(*property));
-        item.SetStringAttribute("link", ItemOf(table, link));
+        item.SetStringAttribute("link", m_names.Of(link));
     }
 
     const StorageTable& m_table;
@@ -229,13 +232,16 @@ private:
     iDBObject* const m_object; // may be null
     iStorageItem& m_item;
     const bool m_modifiedOnly;
+    ItemNames& m_names;
+    const bool m_wasSent;
 };
 
 } // namespace
 
-void WriteObject(const StorageTable& table, const Handle& object, iStorageItem& item, bool modifiedOnly)
+void WriteObject(const StorageTable& table, const Handle& object, iStorageItem& item, bool modifiedOnly,
+                 ItemNames& names)
 {
-    Writer writer(table, object, item, modifiedOnly);
+    Writer writer(table, object, item, modifiedOnly, names);
     for (const Entry& entry : table.entries)
         writer.Write(entry);
 }

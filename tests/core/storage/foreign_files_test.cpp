@@ -1,4 +1,4 @@
-#include "core/storage/item_name.h"
+#include "core/storage/item_path.h"
 #include "schema/common/any_handle.h"
 #include "schema/constraints/CsoConstraint.h"
 #include "schema/constraints/CsoNetClass.h"

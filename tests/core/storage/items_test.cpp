@@ -37,8 +37,8 @@ TEST_F(Items, AreNamedAfterTheirObjectsWithAUIDOrANumberWhereThatIsTaken)
     Make<DVQ_BeoPart>("P", -9);
     Make<DVQ_BeoPart>("Gone", 8);
     Make<DVQ_BeoPart>("", 9);
-    EXPECT_EQ((Lines{"BeoPart/Gone deleted=1", "BeoPart/P/Name=P", "BeoPart/P\n2/Name=P", "BeoPart/P\n3/Name=P",
-                     "BeoPart/P\n4/Name=P", "BeoPart/P\n5/Name=P", "BeoPart/Gone\n8/Name=Gone"}),
+    EXPECT_EQ((Lines{"BeoPart/Gone deleted=1", "BeoPart/P\n7/Name=P", "BeoPart/P\n2/Name=P", "BeoPart/P/Name=P",
+                     "BeoPart/P\n3/Name=P", "BeoPart/P\n4/Name=P", "BeoPart/Gone\n8/Name=Gone"}),
               SaveAll("Name|Gone$"));
     Reload();
     EXPECT_EQ((Lines{"P", "P", "P", "P", "P", "Gone"}), Names<DVQ_BeoPart>());
@@ -55,10 +55,10 @@ TEST_F(Items, BearThePathsOfObjectsWhoseNamesCountOnlyWithinAnOwner)
     }
     Make<DVQ_CsoConstraint>("Max");
     const Lines saved = {
-        "CsoAttribute/A\nCsoConstraint\nMax\nCsoNetClass\nHS/Name=A",
-        "CsoAttribute/A\nCsoConstraint\nMax\nCsoNetClass\nHS\n6/Name=A",
-        "CsoConstraint/Max\nCsoNetClass\nHS/Name=Max",
-        "CsoConstraint/Max\nCsoNetClass\nHS\n6/Name=Max",
+        "CsoAttribute/A\nCsoConstraint\nMax\n5\nCsoNetClass\nHS/Name=A",
+        "CsoAttribute/A\nCsoConstraint\nMax\n6\nCsoNetClass\nHS/Name=A",
+        "CsoConstraint/Max\n5\nCsoNetClass\nHS/Name=Max",
+        "CsoConstraint/Max\n6\nCsoNetClass\nHS/Name=Max",
         "CsoConstraint/Max/Name=Max",
     };
     EXPECT_EQ(saved, SaveAll("^Cso[AC][^/]*/[^/]*/Name"));
@@ -138,25 +138,7 @@ TEST_F(Items, OfAFullSaveAreNamedAnewAndChangesOverItKnowThem)
     b.SetHeight(3);
     SaveModified();
     Reload();
-    EXPECT_EQ((Lines{"B:1", "A:3"}), Parts());
-}
-
-TEST_F(Items, OfAFullSaveBelongToTheSuccessorsOfDeletedObjects)
-{
-    Make<DVQ_BeoPart>("P").SetHeight(1);
-    SaveAll();
-    EXPECT_FALSE(tree.GetRoot()->HasAttribute("edition"));
-    Get<DVQ_BeoPart>("P").Delete();
-    auto successor = Make<DVQ_BeoPart>("P");
-    successor.SetHeight(2);
-    SaveAll();
-    EXPECT_TRUE(tree.GetRoot()->HasAttribute("edition"));
-    Inherit();
-    successor.SetModified(0, &SDB_Database::DBUID_BeoPart_Height); // as if a client had sent it
-    successor.SetUndersideHeight(3);
-    SaveModified();
-    Reload();
-    EXPECT_EQ(Lines{"P:2"}, Parts());
+    EXPECT_EQ((Lines{"A:3", "B:1"}), Parts());
 }
 
 TEST_F(Items, OfFormerObjectsLeaveAFullSave)
@@ -380,35 +362,6 @@ TEST_F(Items, OfDeletedObjectsAreMarkedOnceTheirDocumentIsInherited)
     Inherit();
     Get<DVQ_BeoPart>("P").Delete();
     EXPECT_EQ(Lines{"BeoPart/P deleted=1"}, SaveModified());
-}
-
-TEST_F(Items, OfDeletedObjectsGiveWayToAClientThatHasDeletedThemItself)
-{
-    const DVQ_UID part(7, 2038);
-    for (const bool byHost : {false, true}) {
-        Forget();
-        LoadInherited({"BeoPart/P/-UID=7", "BeoPart/P/Height=1"});
-        byHost ? Get<DVQ_BeoPart>("P").Delete() : void(design->OnDeleteObject(part));
-        design->Save(tree.GetRoot(), false);
-        Reload();
-        EXPECT_EQ(Lines(), Parts());
-
-        const auto send = [&] {
-            design->OnModifyObject(part);
-            design->OnSetAttributeString(53, "P");
-            design->OnEndObjectUpdate();
-        };
-        Forget();
-        send();
-        design->Load(tree.GetRoot());
-        EXPECT_EQ(byHost ? Lines() : Lines{"P:0"}, Parts());
-
-        Reload();
-        send();
-        SaveModified();
-        Reload();
-        EXPECT_EQ(byHost ? Lines() : Lines{"P:1"}, Parts());
-    }
 }
 
 TEST_F(Items, OfRuleParametersTellANameOnlyWhereTheirOwnWontDo)

@@ -159,7 +159,7 @@ TEST_F(Namesakes, AnAttributesItemIsNamedAfterItsOwnerAndNotAfterTheDictionary)
     Get<DVQ_AttributeName>("Size").SetName("Length");
     former.Delete();
     const char* const values = "^GoAttribute/[^/]*/Value";
-    EXPECT_EQ(Lines{"GoAttribute/Size\nBeoComponent\nU1/Value=1"}, SaveAll(values)) << "what is left keeps its path";
+    EXPECT_EQ(Lines{"GoAttribute/Size/Value=1"}, SaveAll(values));
     next.IncludeGoAttribute(attribute);
     EXPECT_EQ(Lines{"GoAttribute/Size\nBeoComponent\nU2/Value=1"}, SaveAll(values));
 }

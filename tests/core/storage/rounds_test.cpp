@@ -165,7 +165,7 @@ void PlayRounds(Editor& editor)
     for (int round = 0; round < 5; ++round) {
         const std::string source = last;
         const bool isOwn = editor.Below(3) == 0;
-        std::string base = isOwn ? bases[source] : source;
+        const std::string base = isOwn ? bases[source] : source;
         SCL::cStorageTree opened;
         ASSERT_TRUE(isOwn ? opened.Load(source) : opened.Inherit(source));
         editor.history << (isOwn ? "-- loaded " : "-- inherited ") << source << '\n';
@@ -174,7 +174,6 @@ void PlayRounds(Editor& editor)
         // Without a name, these would come back as a document that is inherited has them.
         std::set<iDBObject*> keepingNames;
         const bool staysOnBase = editor.Below(2);
-        bool isRebased = false; // changes to a full save can't be saved over it after the next one
         for (const Thing& thing : design.model.things)
             if (!staysOnBase || HandleOf(thing.object).IsInherited())
                 keepingNames.insert(thing.object);
@@ -184,8 +183,8 @@ void PlayRounds(Editor& editor)
                 editor.Edit(design, keepingNames);
 
             last = folder / (std::to_string(round) + '-' + std::to_string(saves) + ".xml");
-            const bool isCopy = editor.Below(6) == 0 && !isRebased, isNewTree = isCopy || editor.Below(2);
-            const bool modifiedOnly = !isCopy && (editor.Below(5) || (isRebased && isNewTree));
+            const bool isCopy = editor.Below(6) == 0, isNewTree = isCopy || editor.Below(2);
+            const bool modifiedOnly = !isCopy && editor.Below(5);
             bases[last] = isCopy ? "" : isNewTree && !staysOnBase && base == bases[source] ? source : base;
             SCL::cStorageTree other;
             SCL::cStorageTree& target = isNewTree ? other : opened;
@@ -199,14 +198,6 @@ void PlayRounds(Editor& editor)
                 const std::string before = design.Text(design.model);
                 design.Load(target);
                 ASSERT_EQ(before, design.Text(design.model)) << "after loading what was just saved";
-            }
-
-            if (editor.Below(6) == 0) {
-                editor.history << "-- inherited that without loading it\n";
-                ASSERT_TRUE(opened.Inherit(base = last));
-                isRebased = true;
-                for (const Thing& thing : design.model.things)
-                    keepingNames.insert(thing.object);
             }
         }
     }

@@ -1,144 +1,127 @@
 #include "tests/core/whole/board_client.h"
 
-using namespace client;
-
-void Board::Send(int number, Design& to) const
-{
-    const Thing& thing = things.at(number);
-    Update update{Uid(number), {Name(thing.name.c_str())}};
-    if (const std::int16_t code = thing.sort == Attribute ? 92 : thing.sort == Component ? 2121 : 0)
-        update.calls.push_back([&, code](auto& in) { return in.OnSetAttributeString(code, thing.value.c_str()); });
-    for (const int parent : {thing.owner, thing.net})
-        if (parent)
-            update.calls.push_back(Parent(Uid(parent)));
-    to.Receive(update);
-}
-
 BoardClient::BoardClient(unsigned seed) : m_random(seed)
 {
-    for (int i = 0; i < 4; ++i)
-        Add(Below(2) ? Net : Component);
-    for (int i = 0; i < 12; ++i)
-        Add(Any({Violation, Attribute, Attribute, Component, Net, Pin}));
-    Shuffle();
+    const auto steady = [&](const std::vector<const Sort*>& sorts, int i) {
+        const auto first = std::ranges::find(AllSorts, sorts.empty() ? nullptr : sorts.front()) - AllSorts.begin();
+        const int number = FirstSteady + int(first) * SteadyOfEachSort + i;
+        return board.things.contains(number) ? number : 0;
+    };
+    for (int number = FirstSteady; const Sort* sort : AllSorts) {
+        board.shifts[sort] = 0;
+        for (int i = 0; i < SteadyOfEachSort; ++i, ++number)
+            board.things[number] = {sort, "Last" + std::to_string(number), steady(sort->owners, i),
+                                    steady(sort->places, i), "", number};
+    }
+    for (int i = int(seed % 8 + 1) * 4; i > 0; --i)
+        Add(*AllSorts[Below(int(AllSorts.size()))]);
 }
 
-int BoardClient::AnyOf(std::initializer_list<Sort> sorts)
+int BoardClient::Any(const std::function<bool(const Thing&)>& fits)
 {
     std::vector<int> found;
     for (const auto& [number, thing] : board.things)
-        if (std::ranges::find(sorts, thing.sort) != sorts.end())
+        if (!IsSteady(number) && fits(thing))
             found.push_back(number);
     return found.empty() ? 0 : found[Below(int(found.size()))];
 }
-
-int BoardClient::Add(Sort sort)
+int BoardClient::AnyOf(const std::vector<const Sort*>& sorts)
 {
-    Thing thing{sort, NewText("N")};
-    if (sort == Attribute)
-        thing.owner = AnyOf({Component, Net, Pin});
-    if (sort == Pin)
-        thing.owner = AnyOf({Component});
-    if ((sort == Attribute || sort == Pin) && !thing.owner)
-        return 0;
-    if (sort == Pin)
-        thing.net = AnyOf({Net});
-    if (sort == Attribute && Below(2))
-        thing.name = "Value";
-    thing.value = NewText("v");
-    // Decisions about objects of one path are told apart by UIDs alone, and don't outlast new ones.
-    if (board.At(PathOf(thing)))
-        return 0;
-    board.things.emplace(++m_last, thing);
-    if (sort == Component) // the end of a load takes away those without pins
-        board.things.emplace(m_last + 1, Thing{Pin, "1", m_last, AnyOf({Net})}), ++m_last;
-    return m_last;
-}
-std::string BoardClient::PathOf(const Thing& thing) const
-{
-    Board with = board;
-    with.things.emplace(0, thing);
-    return with.Path(0);
+    return Any([&](const Thing& thing) { return std::ranges::find(sorts, thing.sort) != sorts.end(); });
 }
 
-void BoardClient::Change()
+void BoardClient::Add(const Sort& sort)
 {
-    const int number = AnyOf({Violation, Attribute, Component, Net, Pin});
+    const int owner = AnyOf(sort.owners);
+    if (!owner && !sort.owners.empty())
+        return;
+    const int number = ++m_last;
+    board.things[number] = {&sort, NameFor(sort), owner, 0, NewText("v"), number + board.shifts[&sort]};
+    Place(number);
+    if (&sort == &Component)
+        board.things[FirstSteady - number] = {&Pin, "1", number, 0, "", FirstSteady - number + board.shifts[&Pin]};
+}
+
+std::string BoardClient::NameFor(const Sort& sort)
+{
+    if (&sort == &Via)
+        return "";
+    const int choice = Below(int(sort.namesakes.size()) + 1);
+    return choice < int(sort.namesakes.size()) ? sort.namesakes[choice] : NewText("N");
+}
+
+// A rule goes only under an older one, so that no group comes to lie in itself.
+void BoardClient::Place(int number)
+{
+    const int place = AnyOf(board.things.at(number).sort->places);
+    board.things.at(number).place = place < number ? place : 0;
+}
+
+std::string BoardClient::Change()
+{
+    const int number = AnyOf(AllSorts);
+    if (!number || Below(5) == 0) {
+        Add(*AllSorts[Below(int(AllSorts.size()))]);
+        return board.Tell(m_last) + " comes; ";
+    }
+    const std::string before = board.Tell(number);
     Thing& thing = board.things.at(number);
-    history << board.Path(number) << ' ';
-    switch (Below(6)) {
+    switch (Below(5)) {
     case 0:
-        thing.name = NewText("R");
-        history << "becomes " << thing.name << "; ";
-        return;
-    case 1: {
-        const int other = AnyOf({thing.sort});
-        Thing& second = board.things.at(other);
-        if (second.owner == thing.owner || (thing.sort != Attribute && thing.sort != Pin))
-            std::swap(thing.name, second.name);
-        history << "swaps with " << board.Path(other) << "; ";
-        return;
-    }
-    case 2: {
-        Thing moved = thing;
-        moved.owner = thing.sort == Attribute ? AnyOf({Component, Net, Pin}) : moved.owner;
-        moved.net = thing.sort == Pin ? AnyOf({Net}) : 0;
-        if (!board.At(PathOf(moved)))
-            thing = moved;
-        history << "is now " << board.Path(number) << "; ";
-        return;
-    }
-    case 3:
-        if (thing.sort != Pin)
-            Remove(number);
-        history << "goes; ";
-        return;
-    case 4:
+        thing.name = NameFor(*thing.sort);
+        break;
+    case 1:
+        thing.owner = AnyOf(thing.sort->owners);
+        Place(number);
+        break;
+    case 2:
         thing.value = NewText("v");
-        history << "changes; ";
-        return;
+        return before + " changes; ";
+    case 3:
+        PassNamesOn(thing);
+        return before + " passes its name on; ";
     default:
-        history << "comes; ";
-        Add(Any({Violation, Attribute, Attribute, Component, Net, Pin}));
+        Remove(number);
+        return before + " goes; ";
     }
+    return before + " becomes " + board.Tell(number) + "; ";
 }
-std::vector<int> BoardClient::Remove(int number)
+
+// As when parts are annotated anew, or a sheet is inserted.
+void BoardClient::PassNamesOn(const Thing& first)
 {
-    std::vector<int> gone{number};
-    for (std::size_t i = 0; i < gone.size(); ++i)
-        for (auto& [other, thing] : board.things) {
-            if (thing.owner == gone[i])
-                gone.push_back(other);
-            if (thing.net == gone[i])
-                thing.net = 0;
+    Thing* last = nullptr;
+    for (auto& [number, thing] : board.things)
+        if (!IsSteady(number) && thing.sort == first.sort && thing.owner == first.owner) {
+            if (last)
+                std::swap(last->name, thing.name);
+            last = &thing;
         }
-    for (const int each : gone)
-        board.things.erase(each);
-    return gone;
 }
 
-void BoardClient::Revise()
+// With what belongs to it.
+void BoardClient::Remove(int number)
 {
-    for (int steps = Below(8); steps > 0; --steps)
-        Change();
-    if (Below(2))
-        board.firstUID = Below(5) + 1;
-    Shuffle();
-    history << "UIDs from " << board.firstUID << "; ";
+    board.things.erase(number);
+    std::vector<int> owned;
+    for (auto& [other, thing] : board.things) {
+        if (thing.owner == number)
+            owned.push_back(other);
+        if (thing.place == number)
+            thing.place = 0;
+    }
+    for (const int each : owned)
+        Remove(each);
 }
 
-void BoardClient::Send(Design& design) const
+std::string BoardClient::GiveNewUIDs(const Sort& sort)
 {
-    design.OnStartLoad();
-    for (const int number : m_order)
-        board.Send(number, design);
-    design.OnEndLoad();
-}
-
-void BoardClient::Shuffle()
-{
-    m_order.clear();
-    for (const auto& [number, thing] : board.things)
-        m_order.push_back(number);
-    std::ranges::shuffle(m_order, m_random);
+    if (sort.isKnownByUID)
+        return "";
+    const int shift = Below(3) + 1;
+    board.shifts[&sort] += shift;
+    for (auto& [number, thing] : board.things)
+        if (thing.sort == &sort)
+            thing.uid += shift;
+    return std::string("new UIDs for ") + sort.type.name + "; ";
 }

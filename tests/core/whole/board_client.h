@@ -1,71 +1,42 @@
 #pragma once
 
-#include "tests/schema/client.h"
+#include "tests/core/whole/random_board.h"
 
-#include <map>
+#include <functional>
 #include <random>
-#include <sstream>
 
-enum Sort : std::int16_t { Violation = 3, Attribute = 22, Component = 2013, Net = 2032, Pin = 2039 };
-
-// Something on the board, as its designer sees it. It keeps its number through all revisions.
-struct Thing {
-    Sort sort;
-    std::string name;
-    int owner = 0;
-    int net = 0;
-    std::string value = "";
-
-    bool operator==(const Thing&) const = default;
-};
-
-struct Board {
-    std::map<int, Thing> things;
-    int firstUID = 1; // a client may number them anew
-
-    std::string NameOf(int number) const { return things.contains(number) ? things.at(number).name : "1"; }
-    DVQ_UID Uid(int number) const { return {firstUID + number, things.at(number).sort}; }
-
-    // The name, and within what it counts.
-    std::string Path(int number) const
-    {
-        const Thing& thing = things.at(number);
-        return std::to_string(thing.sort) + ' ' + thing.name + (thing.owner ? " of " + Path(thing.owner) : "");
-    }
-    int At(const std::string& path) const
-    {
-        const auto found = std::ranges::find_if(things, [&](const auto& thing) { return Path(thing.first) == path; });
-        return found == things.end() ? 0 : found->first;
-    }
-
-    void Send(int number, client::Design& to) const;
-};
-
-// Changes a board at random, and sends it.
+// Makes a board and changes it at random.
 class BoardClient {
 public:
     explicit BoardClient(unsigned seed);
 
-    int Below(int end) { return int(m_random() % end); }
+    int Below(int end) { return int(m_random() % unsigned(end)); }
     template <class T> T Any(std::initializer_list<T> choice) { return choice.begin()[Below(int(choice.size()))]; }
+    // 0 when there is none.
+    int Any(const std::function<bool(const Thing&)>& fits);
+    int AnyOf(const std::vector<const Sort*>& sorts);
+    // What nobody changes. A component has such a pin, since it goes with its last one.
+    static bool IsSteady(int number) { return number > FirstSteady / 2; }
     std::string NewText(const char* beginning) { return beginning + std::to_string(++m_texts); }
+    void Shuffle(std::vector<int>& numbers) { std::ranges::shuffle(numbers, m_random); }
 
-    int AnyOf(std::initializer_list<Sort> sorts); // 0 when there is none
+    // They answer what has happened.
+    std::string Change();
+    std::string GiveNewUIDs(const Sort& sort);
 
-    void Change();
-    void Revise();
-    void Send(client::Design& design) const;
-
-    Board board;
-    std::ostringstream history;
+    RandomBoard board;
 
 private:
-    int Add(Sort sort);
-    std::string PathOf(const Thing& thing) const;
-    std::vector<int> Remove(int number);
-    void Shuffle();
+    // Of each sort, the client has drawn a few things last, and never touches them again. By these a host can tell
+    // whether the client keeps its UIDs.
+    static constexpr int FirstSteady = 1000, SteadyOfEachSort = 5;
+
+    void Add(const Sort& sort);
+    std::string NameFor(const Sort& sort);
+    void Place(int number);
+    void PassNamesOn(const Thing& first);
+    void Remove(int number);
 
     std::mt19937 m_random;
-    std::vector<int> m_order;
     int m_last = 0, m_texts = 0;
 };

@@ -1,20 +1,19 @@
-// What users have decided is carried over the revisions of a board: the host receives and completes a revision, saves
-// it whole, loads the decisions over it and ends the load once more. The result has to equal the new revision in which
-// the same is decided directly.
+// What users decide is carried through sessions, with a new revision of the board or from the files alone. Any part of
+// the board comes before or after the decisions, or not at all. Each session has to begin with the board as if the same
+// were decided on it directly.
 
 #include "platform/core/storage_tree.h"
-#include "schema/board/BeoComponent.h"
-#include "schema/board/BeoPin.h"
+#include "schema/board/BeoNet.h"
 #include "schema/common/any_handle.h"
-#include "schema/common/children.h"
 #include "schema/general/AttributeName.h"
-#include "schema/general/GoAttribute.h"
-#include "schema/models/CompModel.h"
 #include "tests/core/whole/board_client.h"
+#include "tests/core/whole/decision.h"
+#include "tests/core/whole/recognition.h"
 #include "tests/core/whole/snapshot.h"
 #include "tests/folder.h"
 
 #include <memory>
+#include <set>
 
 using namespace client;
 using namespace sdb;
@@ -22,363 +21,350 @@ using qor_ns::SCL::cStorageTree;
 
 namespace {
 
-struct Decision {
-    enum Kind { Value, Lock, NewName, Note, Model, Deletion } kind;
-    int thing;
-    std::string text;
-    std::string path = ""; // of the thing, as the client called it last
-
-    // The models that were made for it stay.
-    void TakeBack()
-    {
-        thing = 0;
-        path = std::to_string(Attribute) + " taken back of nothing";
-    }
-};
-
-// A property that a user may set.
-const PropertyFacts& ValueOf(const TypeFacts& type)
-{
-    static const std::map<int, const char*> names = {{Violation, "Notes"},
-                                                     {Attribute, "Value"},
-                                                     {Component, "PartCpn"},
-                                                     {Net, "NetClassName"},
-                                                     {Pin, "PadStackName"}};
-    return *type.Property(names.at(type.code));
-}
-
-std::unique_ptr<Handle> HandleOf(int sort)
-{
-    return std::unique_ptr<Handle>((*std::ranges::find(AllTypes, sort, &TypeFacts::code))->makeHandle());
-}
-
-void Decide(const Decision& decision, const std::unique_ptr<Handle>& object, Design& design)
-{
-    const TypeFacts& type = object->GetFacts();
-    const SYS_String text = decision.text;
-    switch (decision.kind) {
-    case Decision::Value:
-    case Decision::Lock:
-        object->SetValue(ValueOf(type), text);
-        if (decision.kind == Decision::Lock)
-            object->SetLocked(1, ValueOf(type).id);
-        return;
-    case Decision::NewName:
-        object->SetValue(*type.Property("Name"), text);
-        return;
-    case Decision::Note: {
-        DVQ_GoAttribute note;
-        note.Create(&design);
-        note.SetName("Note " + text);
-        note.SetValue(text);
-        object->GetHandle()->Include(&RelationOf(*object, "GoAttribute"), note.GetHandle());
-        return;
-    }
-    case Decision::Model: {
-        DVQ_CompModel model;
-        model.Create(&design);
-        model.SetName("Model " + text);
-        static_cast<DVQ_BeoComponent&>(*object).SetModelID(text);
-        model.IncludeBeoComponent(static_cast<DVQ_BeoComponent&>(*object));
-        return;
-    }
-    case Decision::Deletion:
-        object->Delete();
-    }
-}
-
 class Host {
 public:
-    explicit Host(unsigned seed) : m_client(seed)
-    {
-        m_design = std::make_unique<Design>();
-        m_client.Send(*m_design);
-        SaveBoard(*m_design);
-        cStorageTree decisions;
-        EXPECT_TRUE(decisions.Inherit(m_folder / "board.xml") && decisions.Save(m_folder / "decisions.xml"));
-        TakeDecisions(*m_design);
-    }
+    explicit Host(unsigned seed) : m_client(seed), m_steps(seed % 8 + 1) {}
 
-    void Work()
-    {
-        for (int steps = m_client.Below(12); steps > 0; --steps)
-            m_client.Below(3) ? MakeDecision() : GoOn();
-        UpdatePaths();
-    }
+    void Open();
+    void Work();
+    void Save() const;
+    // From the board on which the same is decided directly.
+    std::string Differences();
 
-    void Save()
-    {
-        SaveBoard(*m_design);
-        cStorageTree decisions;
-        EXPECT_TRUE(decisions.Inherit(m_folder / "board.xml"));
-        m_design->Save(decisions.GetRoot(), true);
-        EXPECT_TRUE(decisions.Save(m_folder / "decisions.xml"));
-    }
-
-    void Revise()
-    {
-        m_client.Revise();
-        for (Decision& decision : m_decisions)
-            decision.thing = m_client.board.At(decision.path);
-    }
-
-    std::string Compare()
-    {
-        Design expected;
-        m_client.Send(expected);
-        for (const Decision& decision : m_decisions)
-            if (const auto object = decision.thing ? Find(decision.thing, expected) : nullptr;
-                object && object->IsValid())
-                Decide(decision, object, expected);
-        Lost lost;
-        std::vector<Decision*> forgotten;
-        enum { Wholes, Parts, Notes }; // a note alone makes nothing again
-        for (const int turn : {Wholes, Parts, Notes})
-            for (Decision& decision : m_decisions) {
-                const bool isPart = decision.path.find(" of ") != std::string::npos;
-                if (!decision.thing && turn == (decision.kind == Decision::Note ? Notes : isPart ? Parts : Wholes))
-                    if (!DecideOnLost(decision, lost, expected))
-                        forgotten.push_back(&decision);
-            }
-        for (Decision* decision : forgotten)
-            decision->TakeBack();
-        expected.OnEndLoad();
-        for (Decision& decision : m_decisions) // a component may have gone with its last pin
-            if (decision.thing && decision.kind != Decision::Deletion && !Find(decision.thing, expected)->IsValid())
-                decision.TakeBack();
-
-        m_design = std::make_unique<Design>();
-        m_client.Send(*m_design);
-        SaveBoard(*m_design);
-        TakeDecisions(*m_design);
-        return Differences(Described(expected), Described(*m_design));
-    }
-
-    std::ostream& History() { return m_client.history; }
-    std::string Story() const { return m_client.history.str(); }
+    std::string story;
 
 private:
-    void MakeDecision()
-    {
-        using enum Decision::Kind;
-        const int thing = m_client.AnyOf({Violation, Attribute, Component, Net, Pin});
-        const Sort sort = m_client.board.things.at(thing).sort;
-        const Decision decision{m_client.Any({Value, Value, Lock, NewName, Note, Model, Deletion}), thing,
-                                m_client.NewText("d"), m_client.board.Path(thing)};
-        if ((decision.kind == Model && sort != Component) || (decision.kind == Note && sort == Attribute))
-            return;
-        if (IsDeleted(thing))
-            return;
-        // What was decided before on something that is deleted doesn't matter any more. The attributes of a deleted
-        // component, net or pin don't yet come back as they were left.
-        if (decision.kind == Deletion && std::ranges::find(m_decisions, thing, &Decision::thing) != m_decisions.end())
-            return;
-        const std::unique_ptr<Handle> object = Find(thing, *m_design);
-        // A component goes with its last pin, and what was decided on it, too. Sent again, the pin alone has no name.
-        if (!object->IsValid() || StoredName(*object->GetHandle()).empty() ||
-            (sort == Pin && decision.kind == Deletion && IsLast(static_cast<const DVQ_BeoPin&>(*object))))
-            return;
-        m_client.history << "decision " << decision.kind << ' ' << decision.text << " on " << m_client.board.Path(thing)
-                         << "; ";
-        if (decision.kind == Deletion)
-            UpdatePaths();
-        Decide(decision, object, *m_design);
-        m_decisions.push_back(decision);
-    }
+    void Revise();
+    std::set<int> Begin(Sender sender);
+    void Send(std::vector<int> numbers, Design& to);
+    void Load(const char* file, bool inherits);
 
-    static bool IsLast(const DVQ_BeoPin& pin)
-    {
-        DVQ_BeoComponent component;
-        return pin.GetBeoComponent(&component) && component.GetBeoPinCount() == 1;
-    }
-
-    // By a user, maybe with its owner. What the client calls it now doesn't count.
-    bool IsDeleted(int thing) const
-    {
-        return thing && (IsDecided(Decision::Deletion, thing) || IsDeleted(m_client.board.things.at(thing).owner));
-    }
-
-    void UpdatePaths()
-    {
-        for (Decision& decision : m_decisions)
-            if (decision.thing && !IsDeleted(decision.thing))
-                decision.path = m_client.board.Path(decision.thing);
-    }
-
-    bool IsDecided(Decision::Kind kind, int thing) const
-    {
-        return std::ranges::any_of(
-            m_decisions, [&](const Decision& decision) { return decision.thing == thing && decision.kind == kind; });
-    }
-
-    // The client sends what has changed, or something again.
-    void GoOn()
-    {
-        const Board before = m_client.board;
-        m_client.history << "the client: ";
-        m_client.Change();
-        std::vector<int> sent{m_client.AnyOf({Violation, Attribute, Component, Net, Pin})}, gone;
-        for (const auto& [number, thing] : m_client.board.things)
-            if (const auto old = before.things.find(number); old == before.things.end() || old->second != thing)
-                sent.push_back(number);
-        for (const auto& [number, thing] : before.things)
-            if (!m_client.board.things.contains(number))
-                gone.push_back(number);
-
-        // The next session knows by its former path what a user has deleted, and tells by UIDs alone what has one path
-        // with something that is made again.
-        const auto isSpared = [&](int number) {
-            const bool isThere = m_client.board.things.contains(number);
-            const Thing& thing = isThere ? m_client.board.things.at(number) : before.things.at(number);
-            const bool stays =
-                isThere && before.things.contains(number) && before.Path(number) == m_client.board.Path(number);
-            return (IsDecided(Decision::Deletion, thing.owner) && (!stays || thing.sort == Pin)) ||
-                   (IsDecided(Decision::Deletion, number) && !stays);
-        };
-        const auto isMistaken = [&](const Decision& decision) {
-            const int now = m_client.board.At(decision.path);
-            return decision.thing ? decision.kind == Decision::Deletion && now != before.At(decision.path) : now != 0;
-        };
-        if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared) ||
-            std::ranges::any_of(m_decisions, isMistaken)) {
-            m_client.board = before;
-            m_client.history << "not sent; ";
-            return;
-        }
-        // Parts that aren't on the board any more are known by the present name of their owner.
-        for (Decision& decision : m_decisions)
-            if (const std::size_t of = decision.path.find(" of "); !decision.thing && of != std::string::npos)
-                if (const int owner = before.At(decision.path.substr(of + 4));
-                    m_client.board.things.contains(owner) && !IsDeleted(owner))
-                    decision.path = decision.path.substr(0, of + 4) + m_client.board.Path(owner);
-        for (const int number : gone) {
-            EXPECT_EQ(0, m_design->OnDeleteObject(before.Uid(number)));
-            for (Decision& decision : m_decisions)
-                if (decision.thing == number)
-                    decision.TakeBack();
-        }
-        for (const int number : sent) {
-            m_client.board.Send(number, *m_design);
-            TakeOver(number);
-        }
-        m_design->OnEndLoad();
-    }
-
-    // What the client has sent is no decision any more.
-    void TakeOver(int number)
-    {
-        const Thing& sent = m_client.board.things.at(number);
-        const bool isValueSent = sent.sort == Attribute || sent.sort == Component;
-        for (Decision& decision : m_decisions) {
-            const bool isThis = decision.thing == number;
-            const bool isPinOfThis = decision.thing && m_client.board.things.at(decision.thing).sort == Pin &&
-                                     m_client.board.things.at(decision.thing).owner == number;
-            if (decision.kind == Decision::Lock && isThis && isValueSent)
-                decision.text = sent.value; // the lock stays
-            else if ((decision.kind == Decision::NewName && (isThis || isPinOfThis)) ||
-                     (decision.kind == Decision::Value && isThis && isValueSent))
-                decision.TakeBack();
-        }
-    }
-
-    std::unique_ptr<Handle> Find(int thing, const Design& design) const
-    {
-        const DVQ_UID uid = m_client.board.Uid(thing);
-        std::unique_ptr<Handle> object = HandleOf(uid.type);
-        object->FindByUID(uid.id, &design);
-        return object;
-    }
-
-    // What isn't on the board any more is made again with what was decided on it. A part of something that is gone,
-    // too, leaves only the models that users have made for it.
-    using Lost = std::map<std::string, std::unique_ptr<Handle>>; // by path
-    bool DecideOnLost(const Decision& decision, Lost& lost, Design& design) const
-    {
-        if (decision.kind == Decision::Deletion)
-            return true;
-        std::unique_ptr<Handle>& object = lost[decision.path];
-        const int sort = std::stoi(decision.path);
-        const std::size_t of = decision.path.find(" of ");
-        const bool isPart = of != std::string::npos;
-        const std::string ownerPath = isPart ? decision.path.substr(of + 4) : "";
-        const int ownerThing = m_client.board.At(ownerPath);
-        const std::unique_ptr<Handle> found = ownerThing ? Find(ownerThing, design) : nullptr;
-        const Handle* const owner = found ? found.get() : lost[ownerPath].get();
-        if (sort == Component || sort == Pin || (isPart && !(owner && owner->IsValid())) ||
-            (decision.kind == Decision::Note && !object)) {
-            if (DVQ_CompModel model; decision.kind == Decision::Model) {
-                model.Create(&design);
-                model.SetName("Model " + decision.text);
-            }
-            return false;
-        }
-        if (!object) {
-            object = HandleOf(sort);
-            object->Create(&design);
-            const std::size_t name = decision.path.find(' ') + 1;
-            object->SetValue(*object->GetFacts().Property("Name"), SYS_String(decision.path.substr(name, of - name)));
-            if (owner)
-                owner->GetHandle()->Include(&RelationOf(*owner, "GoAttribute"), object->GetHandle());
-        }
-        Decide(decision, object, design);
-        return true;
-    }
-    void SaveBoard(Design& design) const
-    {
-        cStorageTree board;
-        design.Save(board.GetRoot(), false);
-        EXPECT_TRUE(board.Save(m_folder / "board.xml"));
-    }
-    void TakeDecisions(Design& design)
-    {
-        cStorageTree decisions;
-        EXPECT_TRUE(decisions.Load(m_folder / "decisions.xml")) << decisions.GetError();
-        design.Load(decisions.GetRoot());
-        design.OnEndLoad();
-    }
-    // With the locks, but without the names in the dictionary that no attribute bears any more.
-    static Snapshot Described(const Design& design)
-    {
-        Snapshot lines = SnapshotOf(design);
-        for (const TypeFacts* type : AllTypes)
-            for (AnyHandle object(*type, nullptr); object.GetNext(&design);)
-                for (const PropertyFacts& property : type->properties)
-                    if (object.IsLocked(property.id))
-                        lines.insert(object.GetTypeTitle() + ' ' + StoredName(*object.GetHandle()) + ": locked " +
-                                     property.name);
-        for (DVQ_AttributeName name; name.GetNext(&design);)
-            if (!name.GetGoAttributeCount())
-                std::erase_if(lines, [&](const std::string& line) {
-                    return line.starts_with("AttributeName '" + name.GetName() + "'");
-                });
-        return lines;
-    }
+    void Decide();
+    void TakeBack();
+    void GoOn();
+    void TakeOver(int number);
+    int AnyThere() { return m_client.Any([&](const Thing& each) { return m_there.contains(each.sort->sender); }); }
+    bool IsDeleted(int number, const RandomBoard& board) const;
+    bool IsClear() const;
+    Snapshot Described(const Design& design) const;
 
     BoardClient m_client;
+    const int m_steps; // at most, in one go; the first stories are the shortest
+    Recognition m_recognition;
+    std::set<Sender> m_there;
+    bool m_isFromFiles = false;
+    std::vector<Decision> m_decisions;
     const Folder m_folder;
     std::unique_ptr<Design> m_design;
-    std::vector<Decision> m_decisions;
 };
+
+void Host::Open()
+{
+    // What has no name doesn't come back from a file.
+    const auto isNameless = [&](const auto& each) {
+        return each.second.name.empty() && m_there.contains(each.second.sort->sender);
+    };
+    m_isFromFiles = m_design && m_client.Below(3) == 0 && std::ranges::none_of(m_client.board.things, isNameless);
+    m_design = std::make_unique<Design>();
+    if (m_isFromFiles) {
+        story += "from the files; ";
+        Load("board.xml", true);
+    } else {
+        m_there.clear();
+        Revise();
+    }
+
+    std::vector<int> first, later;
+    for (const Sender sender : {Sender::Layout, Sender::Verification, Sender::Constraints, Sender::Schematic})
+        if (!m_there.contains(sender) && m_client.Below(4))
+            for (const std::set<int> late = Begin(sender); const auto& [number, thing] : m_client.board.things)
+                if (thing.sort->sender == sender)
+                    (late.contains(number) ? later : first).push_back(number);
+    Send(first, *m_design);
+    m_design->OnEndLoad();
+    if (std::filesystem::exists(m_folder / "decisions.xml"))
+        Load("decisions.xml", false);
+    m_design->OnEndLoad();
+    Send(later, *m_design);
+    if (m_client.Below(2))
+        Decide(); // what is decided now wins over what has waited
+    m_design->OnEndLoad();
+}
+
+void Host::Revise()
+{
+    const RandomBoard before = m_client.board;
+    std::string changes;
+    do {
+        m_client.board = before;
+        changes.clear();
+        for (int steps = m_client.Below(m_steps); steps > 0; --steps)
+            changes += m_client.Change();
+        for (const Sort* sort : AllSorts)
+            if (m_client.Below(10) < m_steps / 2)
+                changes += m_client.GiveNewUIDs(*sort);
+    } while (!IsClear());
+    story += "next board: " + changes;
+}
+
+// Whether the rules tell of each decision what it is about now.
+bool Host::IsClear() const
+{
+    return std::ranges::all_of(m_recognition.sent.things, [&](const auto& each) {
+        const auto isAbout = [&](const Decision& decision) {
+            return decision.thing == each.first || decision.target == each.first;
+        };
+        return std::ranges::none_of(m_decisions, isAbout) || m_recognition.Find(each.first, m_client.board);
+    });
+}
+
+// Answers what the sender sends only after the decisions have been loaded: nothing, all or some.
+std::set<int> Host::Begin(Sender sender)
+{
+    const int turn = m_client.Below(3);
+    const char* const names[] = {"layout", "verification", "constraints", "schematic"};
+    story += names[int(sender)] + std::string(turn == 0 ? " first; " : turn == 1 ? " late; " : " late with ");
+    std::set<int> late;
+    std::map<std::tuple<const Sort*, std::string, int, int>, bool> choices;
+    for (const Sort* sort : AllSorts)
+        for (const auto& [number, thing] : m_client.board.things) {
+            if (thing.sort != sort || sort->sender != sender)
+                continue;
+            // Of several that have one path and new UIDs, the first would be taken for the only one.
+            const bool keepsUID = m_recognition.sent.shifts[sort] == m_client.board.shifts[sort];
+            const auto path = std::tuple(sort, thing.name, thing.owner, keepsUID ? number : 0);
+            const bool isChosen = choices.try_emplace(path, !BoardClient::IsSteady(number) && m_client.Below(2)).first->second;
+            if (turn == 0 || (turn == 2 && !isChosen && !late.contains(thing.owner)))
+                continue;
+            late.insert(number);
+            if (turn == 2)
+                story += m_client.board.Tell(number) + ", ";
+        }
+
+    m_there.insert(sender);
+    const std::map<int, int> now = m_recognition.Receive(sender, m_client.board);
+    for (Decision& decision : m_decisions)
+        for (int* number : {&decision.thing, &decision.target})
+            if (now.contains(*number))
+                *number = now.at(*number);
+    return late;
+}
+
+void Host::Send(std::vector<int> numbers, Design& to)
+{
+    m_client.Shuffle(numbers);
+    for (const int number : numbers)
+        m_client.board.Send(number, to);
+}
+
+void Host::Load(const char* file, bool inherits)
+{
+    cStorageTree tree;
+    EXPECT_TRUE(inherits ? tree.Inherit(m_folder / file) : tree.Load(m_folder / file)) << tree.GetError();
+    m_design->Load(tree.GetRoot());
+}
+
+void Host::Save() const
+{
+    cStorageTree board, decisions;
+    m_design->Save(board.GetRoot(), false);
+    m_design->Save(decisions.GetRoot(), true);
+    EXPECT_TRUE(board.Save(m_folder / "board.xml") && decisions.Save(m_folder / "decisions.xml"));
+}
+
+void Host::Work()
+{
+    for (int steps = m_client.Below(m_steps); steps > 0; --steps)
+        switch (m_client.Below(6)) {
+        case 0:
+            TakeBack();
+            break;
+        case 1:
+            GoOn();
+            break;
+        default:
+            Decide();
+        }
+    story += "\n";
+}
+
+void Host::Decide()
+{
+    using enum Decision::Kind;
+    const int thing = AnyThere();
+    if (!thing || IsDeleted(thing, m_client.board))
+        return;
+    const Sort& sort = *m_client.board.things.at(thing).sort;
+    Decision decision{m_client.Any({Value, Value, Lock, NewName, Note, Model, Move, Deletion}), thing,
+                      m_client.NewText("d")};
+    const char* const kinds[] = {"value", "lock", "name", "note", "model", "move", "deletion"};
+    if (decision.kind == Move)
+        decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
+    if ((decision.kind == Model && &sort != &Component) || (decision.kind == Note && !sort.type.Child("GoAttribute")) ||
+        ((decision.kind == Value || decision.kind == Lock) && !sort.value) ||
+        (decision.kind == Deletion && std::ranges::find(m_decisions, thing, &Decision::target) != m_decisions.end()) ||
+        (decision.kind == Move && (!decision.target || IsDeleted(decision.target, m_client.board) || decision.target >= thing)))
+        return;
+    if (!::Decide(decision, m_client.board, *m_design))
+        return;
+    story += std::string(kinds[decision.kind]) + ' ' + decision.text + " on " + m_client.board.Tell(thing) +
+             (decision.target ? " to " + m_client.board.Tell(decision.target) : "") + "; ";
+    m_decisions.push_back(decision);
+}
+
+void Host::TakeBack()
+{
+    const auto isAboutValue = [](const Decision& decision) {
+        return decision.kind == Decision::Value || decision.kind == Decision::Lock;
+    };
+    const int thing = AnyThere();
+    const auto isIt = [&](const Decision& decision) { return decision.thing == thing && isAboutValue(decision); };
+    const auto decision = std::ranges::find_if(m_decisions, isIt);
+    if (decision == m_decisions.end() || decision->kind == Decision::Lock || IsDeleted(thing, m_client.board) ||
+        std::ranges::count_if(m_decisions, isIt) > 1)
+        return;
+    story += "takes back " + decision->text + "; ";
+    ::TakeBack(*decision, m_client.board, *m_design);
+    m_decisions.erase(decision);
+}
+
+// By a user, maybe with its owner.
+bool Host::IsDeleted(int number, const RandomBoard& board) const
+{
+    const auto isThis = [&](const Decision& decision) {
+        return decision.thing == number && decision.kind == Decision::Deletion;
+    };
+    return board.things.contains(number) &&
+           (std::ranges::any_of(m_decisions, isThis) || IsDeleted(board.things.at(number).owner, board));
+}
+
+// The client sends what has changed, or something again.
+void Host::GoOn()
+{
+    const RandomBoard before = m_client.board;
+    const std::string change = m_client.Change();
+    std::vector<int> sent{AnyThere()}, gone;
+    for (const auto& [number, thing] : m_client.board.things)
+        if (const auto old = before.things.find(number); old == before.things.end() || old->second != thing)
+            sent.push_back(number);
+    for (const auto& [number, thing] : before.things)
+        if (!m_client.board.things.contains(number))
+            gone.push_back(number);
+    const auto isSpared = [&](int number) {
+        // The exchange takes no relation back.
+        if (before.things.contains(number) && m_client.board.things.contains(number) &&
+            before.things.at(number).place && !m_client.board.things.at(number).place)
+            return true;
+        return !number || IsDeleted(number, before) || IsDeleted(number, m_client.board) ||
+               std::ranges::find(m_decisions, number, &Decision::target) != m_decisions.end() ||
+               !m_there.contains((before.things.contains(number) ? before : m_client.board).things.at(number).sort->sender);
+    };
+    if (!IsClear() || std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
+        m_client.board = before;
+        return;
+    }
+    story += "the client: " + change + m_client.board.Tell(sent.front()) + " again; ";
+    for (const int number : gone) {
+        EXPECT_EQ(0, m_design->OnDeleteObject(before.Uid(number)));
+        for (Decision& decision : m_decisions)
+            if (decision.thing == number)
+                decision.thing = 0; // the model that was made for it stays
+    }
+    for (const int number : sent) {
+        m_client.board.Send(number, *m_design);
+        m_recognition.sent.things[number] = m_client.board.things.at(number);
+        TakeOver(number);
+    }
+    m_design->OnEndLoad();
+}
+
+// What the client has sent is no decision any more.
+void Host::TakeOver(int number)
+{
+    const Thing& sent = m_client.board.things.at(number);
+    const bool isValueSent = sent.sort->value && sent.sort->type.Property(sent.sort->value)->code >= 0;
+    std::erase_if(m_decisions, [&](Decision& decision) {
+        using enum Decision::Kind;
+        if (const auto thing = m_recognition.sent.things.find(decision.thing);
+            decision.kind == NewName && thing != m_recognition.sent.things.end() && thing->second.sort == &Pin &&
+            thing->second.owner == number)
+            return true; // it begins with that of its component
+        if (decision.thing != number)
+            return false;
+        if (decision.kind == Lock && isValueSent)
+            decision.text = sent.value; // the lock stays
+        return decision.kind == NewName || (decision.kind == Value && isValueSent) ||
+               (decision.kind == Move && (sent.owner || sent.place));
+    });
+}
+
+std::string Host::Differences()
+{
+    Design expected;
+    std::vector<int> all;
+    for (const auto& [number, thing] : m_client.board.things)
+        if (m_there.contains(thing.sort->sender))
+            all.push_back(number);
+    Send(all, expected);
+    expected.OnEndLoad();
+    for (const Decision& decision : m_decisions)
+        ::Decide(decision, m_client.board, expected);
+    expected.OnEndLoad();
+    return ::Differences(Described(expected), Described(*m_design));
+}
+
+Snapshot Host::Described(const Design& design) const
+{
+    Snapshot lines = SnapshotOf(design);
+    const auto isUnsaved = [](const std::string& line, const TypeFacts& type) {
+        return std::ranges::any_of(type.properties, [&](const PropertyFacts& property) {
+            return !property.hasItem && line.find(std::string(": ") + property.name + ' ') != line.npos;
+        });
+    };
+    for (const TypeFacts* type : AllTypes) {
+        if (m_isFromFiles)
+            std::erase_if(lines, [&](const std::string& line) {
+                return line.starts_with(type->name + std::string(" ")) && isUnsaved(line, *type);
+            });
+        for (AnyHandle object(*type, nullptr); object.GetNext(&design);)
+            for (const PropertyFacts& property : type->properties)
+                if (object.IsLocked(property.id))
+                    lines.insert(object.GetTypeTitle() + ' ' + StoredName(*object.GetHandle()) + ": locked " +
+                                 property.name);
+    }
+    // Whether a rule is a group depends on the order in which its rules come and go, and what an attribute has been
+    // on depends on all that was.
+    std::erase_if(lines, [](const std::string& line) {
+        return (line.starts_with("GoHazardRule") && line.find(": Group ") != line.npos) ||
+               (line.starts_with("AttributeName") && line.find(": ApplicableTo") != line.npos);
+    });
+    if (DVQ_BeoNet gathering; gathering.GetByName(&design, "Unconnected pins") && !gathering.GetBeoPinCount())
+        std::erase_if(lines, [](const std::string& line) { return line.starts_with("BeoNet 'Unconnected pins'"); });
+    // The names in the dictionary that no attribute bears any more don't matter.
+    for (DVQ_AttributeName name; name.GetNext(&design);)
+        if (!name.GetGoAttributeCount())
+            std::erase_if(lines, [&](const std::string& line) {
+                return line.starts_with("AttributeName '" + name.GetName() + "'");
+            });
+    return lines;
+}
 
 } // namespace
 
-TEST(Decisions, AreCarriedToEachNextRevision)
+TEST(Decisions, AreCarriedThroughSessions)
 {
-    constexpr unsigned Seeds = 30;
+    const unsigned Seeds = std::getenv("SEEDS") ? std::atoi(std::getenv("SEEDS")) : 30;
     const unsigned first = Seeds * unsigned(GTEST_FLAG_GET(random_seed));
     for (unsigned seed = first; seed < first + Seeds; ++seed) {
         Host host(seed);
-        for (int revision = 1; revision <= 3; ++revision) {
-            host.Work();
-            host.Save();
-            host.History() << "| ";
-            host.Revise();
-            if (const std::string differences = host.Compare(); !differences.empty()) {
-                ADD_FAILURE() << "seed " << seed << ", revision " << revision << ": " << host.Story() << '\n'
-                              << differences;
+        for (int session = 0; session < 4; ++session) {
+            host.Open();
+            if (const std::string differences = host.Differences(); !differences.empty()) {
+                ADD_FAILURE() << "seed " << seed << ", session " << session << ": " << host.story << '\n' << differences;
                 break;
             }
-            host.History() << "\n";
+            host.Work();
+            host.Save();
         }
     }
 }

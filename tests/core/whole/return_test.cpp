@@ -3,16 +3,15 @@
 #include "platform/core/storage_tree.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
-#include "schema/verification/GoHazardRule.h"
+#include "schema/verification/GoHazardData.h"
 #include "schema/verification/ViolationID.h"
 #include "tests/core/whole/small_board.h"
 #include "tests/core/whole/snapshot.h"
 #include "tests/folder.h"
-#include "tests/schema/verification/findings.h"
 
 #include <memory>
 
-using namespace findings;
+using namespace client;
 
 namespace {
 
@@ -22,21 +21,6 @@ void ReceiveBoard(Design& design)
     for (const Update& update : SmallBoard())
         design.Receive(update);
     design.OnEndLoad();
-}
-
-void ReceiveFindings(Design& design)
-{
-    const DVQ_UID rule = Uid<DVQ_GoHazardRule>(1), category = Uid<DVQ_GoHazardType>(1);
-    design.Receive({rule, {Name("Clearance")}});
-    design.Receive({category,
-                    {Name("Too close"), Parent(rule),
-                     Items(Violations::DefinitionsCode, "<Net value='5'/><Pin value='7'/><Layer value='9'/>")}});
-    for (int id = 0; const std::string net : {"D+", "D-", "GND"}) {
-        design.Receive({Uid<DVQ_GoHazardData>(++id),
-                        {Name(("Gap at " + net).c_str()), Parent(category),
-                         Items(Violations::TextCode, "<RuleName value='Clearance'/><Net value='" + net +
-                                                         "'/><Pin value='J1.1'/><Layer value='Top'/>")}});
-    }
 }
 
 // A file doesn't hold whether a rule is a root.
@@ -68,7 +52,8 @@ TEST(WholeDesign, ComesBackWhenTheFileIsLoadedOverTheBoard)
         const Folder folder;
         auto design = std::make_unique<Design>();
         ReceiveBoard(*design);
-        ReceiveFindings(*design);
+        for (const Update& update : SmallFindings())
+            design->Receive(update);
 
         for (const char* notes : {"first", "second"}) {
             SCOPED_TRACE(std::string(notes) + (intoTheSame ? " time into the same database" : " time into a new one"));

@@ -1,6 +1,9 @@
 #include "tests/core/whole/small_board.h"
 
-using namespace client;
+#include "schema/verification/GoHazardRule.h"
+#include "tests/schema/verification/findings.h"
+
+using namespace findings;
 
 namespace {
 
@@ -177,4 +180,21 @@ std::vector<Update> SmallBoard()
     for (const Updates& some : {Layers(), Components(), PinsAndHoles(), Copper(), Outline(), Constraints()})
         all.insert(all.end(), some.begin(), some.end());
     return all;
+}
+
+std::vector<Update> SmallFindings()
+{
+    const DVQ_UID rule = Uid<DVQ_GoHazardRule>(1), category = Uid<DVQ_GoHazardType>(1);
+    Updates updates = {
+        {rule, {Name("Clearance")}},
+        {category,
+         {Name("Too close"), Parent(rule),
+          Items(Violations::DefinitionsCode, "<Net value='5'/><Pin value='7'/><Layer value='9'/>")}},
+    };
+    for (int id = 0; const std::string net : {"D+", "D-"})
+        updates.push_back({Uid<DVQ_GoHazardData>(++id),
+                           {Text(53, "Gap at " + net), Parent(category),
+                            Items(Violations::TextCode, "<RuleName value='Clearance'/><Net value='" + net +
+                                                            "'/><Pin value='J1.1'/><Layer value='Top'/>")}});
+    return updates;
 }

@@ -2,6 +2,7 @@
 
 #include "platform/database/uid.h"
 #include "schema/common/any_handle.h"
+#include "schema/common/storage/table.h"
 #include "tests/platform/database/geometry/figures.h"
 
 #include <algorithm>
@@ -34,10 +35,10 @@ std::string ShapeText(const iDBObject& object)
 }
 
 // An object without a name and a client's UID is told by its shape.
-std::string Identity(const iDBObject& object)
+std::string Identity(iDBObject& object)
 {
     const TypeFacts& type = *TypeOf(object.GetTypeID()->id);
-    const std::string name = type.isNamed ? StoredName(object) : "";
+    const std::string name = type.isNamed ? StorageTable::Of(type).NameOf(object) : "";
     std::int64_t uid;
     const bool isSent = object.GetUID(uid) && uid < SDBAIF::FirstOwnUID;
     return type.name + (type.isNamed ? " '" + name + "'" : "") + (isSent ? " " + std::to_string(uid) : "") +
@@ -59,8 +60,10 @@ void AddLines(const TypeFacts& type, iDBObject& object, Snapshot& lines)
     if (const std::string shape = ShapeText(object); !shape.empty())
         lines.insert(identity + ": " + shape);
     for (const ChildFacts& relation : type.children)
-        for (int i = 0; const iDBObject* child = object.GetMember(relation.id, i); ++i)
-            lines.insert(identity + ": " + relation.name + " " + Identity(*child));
+        for (int i = 0; iDBObject* child = object.GetMember(relation.id, i); ++i) {
+            iDBObject* const other = relation.link ? child->GetParent(relation.farEnd) : child;
+            lines.insert(identity + ": " + relation.name + " " + (other ? Identity(*other) : ""));
+        }
 }
 
 } // namespace

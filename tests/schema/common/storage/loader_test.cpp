@@ -113,13 +113,18 @@ TEST_F(StorageLoader, SavesOfWhatWasModifiedOnlyThatWithTheUIDAndTheLocks)
     EXPECT_TRUE(net.IsChanged());
     EXPECT_TRUE(tree.GetRoot()->GetChild("BeoFromTo"));
     tree.Clear();
-    EXPECT_EQ((Lines{"PhysicalNet/N/Name=N final", "PhysicalNet/N/-UID=7", "PhysicalNet/N/AssumedType final",
+    EXPECT_EQ((Lines{"PhysicalNet/N/-UID=7", "PhysicalNet/N/Name=N final", "PhysicalNet/N/AssumedType final",
                      "PhysicalNet/N/Voltage=1.5"}),
-              SaveModified());
+              SaveModified("PhysicalNet/N"));
     EXPECT_FALSE(net.IsChanged());
     EXPECT_TRUE(net.IsModified());
 
     Reload();
+    EXPECT_EQ(Lines(), Names<DVQ_BeoNet>()) << "changes wait for their object";
+    design->OnModifyObject({7, DVQ_BeoNet::Facts.code});
+    design->OnSetAttributeString(53, "N");
+    design->OnEndObjectUpdate();
+    design->Load(tree.GetRoot());
     EXPECT_EQ("LM", Flags(Get<DVQ_BeoNet>("N"), &Ids::DBUID_BeoNet_Name));
     Load({{"PhysicalNet/N/Name=M", "PhysicalNet/N/-UID=7"}});
     EXPECT_EQ(Lines{"N"}, Names<DVQ_BeoNet>());

@@ -1,7 +1,7 @@
-#include "core/storage/item_name.h"
+#include "core/storage/item_path.h"
 
 #include "core/notes.h"
-#include "platform/database/author.h"
+#include "core/storage/client_path.h"
 #include "platform/database/uid.h"
 #include "schema/common/storage/value.h"
 
@@ -35,6 +35,12 @@ ItemPath::ItemPath(const StorageTable& table, std::string_view item) : name(item
     }
 }
 
+std::string_view ItemPath::NameWithout(std::optional<std::int64_t> uid) const
+{
+    const std::string mark = '\n' + (uid ? std::to_string(*uid) : "");
+    return name.ends_with(mark) ? name.substr(0, name.size() - mark.size()) : name;
+}
+
 SYS_String NameIn(const StorageTable& table, iStorageItem& item)
 {
     const iStorageItem* const child = item.GetChild("Name", false, true);
@@ -57,9 +63,24 @@ SYS_String ItemOf(const StorageTable& table, iDBObject& object)
     return HasLostOwner(table, object) ? "" : PathOf(table, object);
 }
 
+bool IsSaved(const StorageTable& table, iDBObject& object)
+{
+    return table.comesBack && !ItemOf(table, object).empty();
+}
+
+iDBObject* OwnerOf(const StorageTable& table, const iDBObject& object)
+{
+    for (const StorageTable::Entry& entry : table.owners)
+        if (iDBObject* owner = entry.item.empty() ? nullptr : object.GetParent(entry.id))
+            if (IsSaved(StorageTable::Of(*owner), *owner))
+                return owner;
+    return nullptr;
+}
+
 bool HasOwner(const StorageTable& table, const iDBObject& object)
 {
-    return std::ranges::any_of(table.owners, [&](const auto& owner) { return object.GetParent(owner.id); });
+    return std::ranges::any_of(
+        table.owners, [&](const auto& owner) { return !owner.item.empty() && object.GetParent(owner.id); });
 }
 
 bool HasLostOwner(const StorageTable& table, const iDBObject& object)
@@ -68,45 +89,10 @@ bool HasLostOwner(const StorageTable& table, const iDBObject& object)
     return HasOwner(table, object) && !(uid && *uid < FirstOwnUID) && !OwnerOf(table, object);
 }
 
-iDBObject* OwnerOf(const StorageTable& table, const iDBObject& object)
-{
-    for (const StorageTable::Entry& entry : table.owners)
-        if (iDBObject* owner = object.GetParent(entry.id))
-            if (const StorageTable& owners = StorageTable::Of(*owner);
-                owners.comesBack && !ItemOf(owners, *owner).empty())
-                return owner;
-    return nullptr;
-}
-
 SYS_String NameInPath(const StorageTable& table, iDBObject& object)
 {
     const SYS_String name = StoredName(object);
     return name.empty() ? table.NameOf(object) : name;
-}
-
-std::string PathOf(const StorageTable& table, iDBObject& object,
-                   SYS_String (*ownerItem)(const StorageTable&, iDBObject&))
-{
-    iDBObject* const owner = OwnerOf(table, object);
-    if (const SYS_String left = Note::Read<SYS_String>(&object, Note::PathLeft); !left.empty() && !owner)
-        return left;
-    SYS_String name;
-    if (!object.GetProp(&ClientNameID(), name) || name.empty())
-        name = NameInPath(table, object);
-    std::string path = name.c_str(); // that of an item ends at a zero byte
-    if (owner)
-        path.append("\n")
-            .append(owner->GetTypeID()->key)
-            .append("\n")
-            .append(ownerItem(StorageTable::Of(*owner), *owner));
-    return path;
-}
-
-SYS_String LastingItem(const StorageTable& table, iDBObject& object)
-{
-    const SYS_String last = LastItem(object);
-    const std::string path = PathOf(table, object, LastingItem);
-    return last.starts_with(path + '\n') ? last : SYS_String(path);
 }
 
 SYS_String LastItem(const iDBObject& object)

@@ -4,8 +4,8 @@
 #include "schema/common/storage/table.h"
 
 // An object's item in storage bears its path: the name, and where that counts only within an owner, a line feed, the
-// owner's type, a line feed and the name of the owner's item, as in "Value\nBeoComponent\nC6". Of several objects with
-// one path, all but the first have a line feed and their UID or a number behind it.
+// owner's type, a line feed and the name of the owner's item, as in "Value\nBeoComponent\nC6". Where several objects
+// have one path, a line feed and the UID or a number stand behind the name.
 namespace sdb {
 
 using qor_ns::SCL::iStorageItem;
@@ -22,14 +22,16 @@ struct ItemPath {
     std::optional<Reference> owner;
 
     ItemPath(const StorageTable& table, std::string_view item);
+    // Without the UID that tells the object from others of its path.
+    std::string_view NameWithout(std::optional<std::int64_t> uid) const;
 };
 
 // The name that an item gives its object.
 SYS_String NameIn(const StorageTable& table, iStorageItem& item);
 std::optional<std::int64_t> UIDIn(iStorageItem& item);
 
-// The item that an object was last read from or saved to, or would be saved to. Empty for one that isn't saved.
-SYS_String ItemOf(const StorageTable& table, iDBObject& object);
+// Whether the object comes back from storage.
+bool IsSaved(const StorageTable& table, iDBObject& object);
 // The saved parent within which the object's name counts.
 iDBObject* OwnerOf(const StorageTable& table, const iDBObject& object);
 // Whether there is one, be it saved or not.
@@ -39,11 +41,9 @@ bool HasOwner(const StorageTable& table, const iDBObject& object);
 bool HasLostOwner(const StorageTable& table, const iDBObject& object);
 // An attribute keeps its own while the dictionary's entry is renamed.
 SYS_String NameInPath(const StorageTable& table, iDBObject& object);
-std::string PathOf(const StorageTable& table, iDBObject& object,
-                   SYS_String (*ownerItem)(const StorageTable&, iDBObject&) = ItemOf);
-// The item in which the next session will look for the object.
-SYS_String LastingItem(const StorageTable& table, iDBObject& object);
 
+// The item that an object was last read from or saved to, or would be saved to. Empty for one that isn't saved.
+SYS_String ItemOf(const StorageTable& table, iDBObject& object);
 // The same without the objects that have never had an item.
 SYS_String LastItem(const iDBObject& object);
 // The item that it was last read from. An object that is renamed still has to override what an inherited document says

@@ -1,0 +1,100 @@
+#include "core/storage/client_path.h"
+
+#include "platform/database/author.h"
+
+#include <climits>
+#include <functional>
+
+using namespace qor_ns;
+using namespace qor_ns::SDBAIF;
+
+namespace sdb {
+
+std::optional<std::int64_t> ClientUIDOf(const iDBObject& object)
+{
+    const auto uid = SavedUID(object);
+    return uid && (*uid < FirstOwnUID || IsUIDLocked(object)) ? uid : std::nullopt;
+}
+
+SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
+{
+    SYS_String name;
+    object.GetProp(&ClientNameID(), name);
+    if (name.empty())
+        name = NameInPath(table, object);
+    else if (name == NoName)
+        name.clear();
+    if (name.empty() && table.name && table.name->substitute)
+        object.GetProp(table.type.Property(table.name->substitute)->id, name);
+    return name;
+}
+
+ClientOwner::ClientOwner(const StorageTable& table, const iDBObject& owned)
+{
+    if (int number = 0; owned.GetProp(&ClientOwnerID(), number, 1) && number) {
+        type = TypeOf(number);
+        owned.GetProp(&ClientOwnerID(), uid);
+        object = type ? owned.GetDatabase()->GetByUID(type->id, uid) : nullptr;
+        return;
+    }
+    if (const DBUID* const qualifier = table.name ? table.name->qualifier : nullptr)
+        object = owned.GetParent(qualifier);
+    int first = INT_MAX; // of several relations
+    for (const StorageTable::Entry& entry : table.owners)
+        if (iDBObject* const parent = entry.id->id < first ? owned.GetParent(entry.id) : nullptr) {
+            object = parent;
+            first = entry.id->id;
+        }
+    if (!object)
+        return;
+    type = TypeOf(object->GetTypeID()->id);
+    object->GetUID(uid);
+}
+
+std::size_t ClientKeyOf(std::string_view name, iDBObject* owner)
+{
+    if (!owner)
+        return std::hash<std::string_view>()(name);
+    const SYS_String ownerName = ClientNameOf(StorageTable::Of(*owner), *owner);
+    if (!ownerName.empty() && name.starts_with(ownerName + "."))
+        name.remove_prefix(ownerName.size() + 1);
+    return std::hash<std::string_view>()(name) * 31 + std::hash<const void*>()(owner);
+}
+
+std::size_t ClientKeyOf(const StorageTable& table, iDBObject& object)
+{
+    const ClientOwner owner(table, object);
+    return ClientKeyOf(ClientNameOf(table, object), owner.object) + (owner.object ? 0 : std::size_t(owner.uid + 1));
+}
+
+void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem& item, const iDBObject* owner)
+{
+    if (!IsKnownToClients(object) || IsUIDLocked(object)) // then clients tell it themselves
+        return;
+    const SYS_String name(std::string(ItemPath(table, item.ViewName()).NameWithout(UIDIn(item))));
+    if (name != NameInPath(table, object))
+        object.SetProp(&ClientNameID(), name);
+    std::int64_t uid;
+    if (owner && owner != OwnerOf(table, object) && owner->GetUID(uid)) {
+        object.SetProp(&ClientOwnerID(), uid, 0);
+        object.SetProp(&ClientOwnerID(), owner->GetTypeID()->id, 1);
+    }
+}
+
+std::string PathOf(const StorageTable& table, iDBObject& object)
+{
+    std::string path = ClientNameOf(table, object).c_str(); // that of an item ends at a zero byte
+    if (path.empty())
+        path = NameInPath(table, object).c_str();
+    iDBObject* owner = table.owners.empty() ? nullptr : ClientOwner(table, object).object;
+    if (!owner || !IsSaved(StorageTable::Of(*owner), *owner))
+        owner = OwnerOf(table, object);
+    if (owner)
+        path.append("\n")
+            .append(owner->GetTypeID()->key)
+            .append("\n")
+            .append(ItemOf(StorageTable::Of(*owner), *owner));
+    return path;
+}
+
+} // namespace sdb

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/storage/item_path.h"
+#include "platform/database/uid.h"
+
+// How clients know an object, whatever users have renamed or moved since.
+namespace sdb {
+
+using qor_ns::SDBAIF::IsKnownToClients;
+
+// The UID that a client has given the object, if any.
+std::optional<std::int64_t> ClientUIDOf(const iDBObject& object);
+SYS_String ClientNameOf(const StorageTable& table, iDBObject& object);
+
+// The parent within which the name counts.
+struct ClientOwner {
+    const TypeFacts* type = nullptr; // null without an owner
+    std::int64_t uid = -1;
+    iDBObject* object = nullptr; // null where the owner has been deleted since
+
+    ClientOwner() = default;
+    ClientOwner(const StorageTable& table, const iDBObject& object);
+};
+
+// The same for all objects that clients call alike within one owner.
+std::size_t ClientKeyOf(const StorageTable& table, iDBObject& object);
+// Of a name that begins with that of the owner, the rest counts.
+std::size_t ClientKeyOf(std::string_view name, iDBObject* owner);
+
+// Has clients know an object as the item of a whole design says, with the owner that its name tells.
+void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem& item, const iDBObject* owner);
+
+// The path of an object in a new document.
+std::string PathOf(const StorageTable& table, iDBObject& object);
+
+} // namespace sdb

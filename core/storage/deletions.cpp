@@ -1,0 +1,57 @@
+#include "core/storage/deletions.h"
+
+#include <algorithm>
+
+using namespace qor_ns;
+using namespace qor_ns::SDBAIF;
+
+namespace sdb {
+
+static bool Is(const DBUID& flag, const iDBObject& object)
+{
+    bool isSet = false;
+    object.GetFlag(&flag, WholeObject, isSet);
+    return isSet;
+}
+
+void Deletions::Register(const TypeFacts& type, const std::string& item, bool isDecided)
+{
+    m_items[&type].try_emplace(item, Deletion{.name = item, .isDecided = isDecided});
+}
+
+bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner)
+{
+    const std::int64_t ownerUID = owner ? SavedUID(*owner).value_or(-1) : -1;
+    return std::ranges::any_of(Of(type), [&](const auto& item) {
+        return item.second.name == name && (!owner || item.second.ownerUID == ownerUID);
+    });
+}
+
+void Deletions::OnDeleted(iDBObject& object)
+{
+    if (!Is(DBUID_Modified, object)) // by a client, or together with another object
+        return;
+    const StorageTable& table = StorageTable::Of(object);
+    // An inherited item may still tell of the owner.
+    for (const ChildFacts& relation : table.type.children)
+        for (iDBObject* child = object.GetChild(relation.id, 0); child;
+             child = child->GetNextPeer(relation.id, &object))
+            if (Is(DBUID_Inherited, *child) && OwnerOf(StorageTable::Of(*child), *child) == &object)
+                child->SetFlag(&DBUID_Modified, WholeObject, true);
+
+    const bool isKnown = IsKnownToClients(object);
+    const auto uid = ClientUIDOf(object);
+    const SYS_String name = ClientNameOf(table, object), last = LastItem(object);
+    if (!(isKnown || Is(DBUID_Inherited, object)) || (name.empty() && !(isKnown && uid)))
+        return;
+    std::string item = last.empty() ? PathOf(table, object) : std::string(last);
+    Items& items = m_items[&table.type];
+    const auto namesake = items.find(item);
+    if ((item.empty() || (namesake != items.end() && namesake->second.uid)) && uid)
+        item += '\n' + std::to_string(*uid);
+    const ClientOwner owner(table, object);
+    items[item] = owner.uid < 0 ? Deletion{item, uid} : Deletion{name.c_str(), uid, owner.type, owner.uid};
+    items[item].isDecided = isKnown;
+}
+
+} // namespace sdb

@@ -1,0 +1,148 @@
+#include "core/storage/item_names.h"
+
+#include "core/storage/finder.h"
+
+#include <functional>
+#include <unordered_map>
+#include <unordered_set>
+
+using namespace qor_ns;
+using namespace qor_ns::SDBAIF;
+
+namespace sdb {
+
+namespace {
+
+// Names the items of one section.
+class Section {
+public:
+    Section(const StorageTable& table, iStorageItem* section, bool modifiedOnly)
+        : m_table(table), m_section(section), m_modifiedOnly(modifiedOnly)
+    {
+    }
+
+    void NameItems(const iDatabase& design, const Deletions::Items& deletions)
+    {
+        for (iDBObject* object = design.GetChild(m_table.type.id, 0); object;
+             object = object->GetNextPeer(m_table.type.id))
+            if (!KeepsItem(*object))
+                m_others.push_back(object);
+        for (const auto& [name, deletion] : deletions)
+            if (iStorageItem* item = Take(name) ? Item(name) : nullptr)
+                item->Remove();
+
+        // Changes tell only some of an object, so none may take over a former one's item.
+        if (m_modifiedOnly)
+            RemoveFormerItems();
+        NameOthers();
+        if (!m_modifiedOnly)
+            RemoveFormerItems();
+    }
+
+private:
+    iStorageItem* Item(const std::string& name) const
+    {
+        return m_section && !name.empty() ? m_section->GetChild(name.c_str()) : nullptr;
+    }
+    bool Take(const std::string& name) { return m_taken.try_emplace(name, 2).second; }
+    bool IsDue(iDBObject& object) const
+    {
+        return !m_table.NameOf(object).empty() && !HasLostOwner(m_table, object);
+    }
+
+    bool KeepsItem(iDBObject& object)
+    {
+        const SYS_String read = LastItemRead(object), saved = LastItem(object);
+        const bool isDue = IsDue(object);
+        iStorageItem* item = Item(read);
+        // An inherited one has to be overridden, or the object would come back as it was.
+        if (item && (isDue || item->IsInherited()) && Take(read)) {
+            if (IsDeleted(*item))
+                item->Remove();
+            SetItemSaved(object, read);
+            return true;
+        }
+        // Maybe an earlier save has put it there. What the host has made since is modified, and gets written again.
+        const bool isNew = object.IsMadeByHost() && read.empty();
+        item = Item(saved);
+        if (!item || (isDue ? isNew && item->IsInherited() : !item->IsInherited()) || !Take(saved))
+            return false;
+        if (isDue && (isNew || !m_modifiedOnly))
+            item->Remove();
+        return true;
+    }
+
+    void RemoveFormerItems()
+    {
+        iStorageItem* item;
+        for (SCL::tHandle<void> cursor; m_section && m_section->GetNextChild(cursor, &item);) {
+            if (m_taken.contains(item->GetName()) || IsDeleted(*item))
+                continue;
+            const bool isInherited = item->IsInherited();
+            if (isInherited)
+                Take(item->GetName());
+            item->Remove();
+            if (isInherited)
+                item->SetIntAttribute("deleted", 1);
+        }
+    }
+
+    void NameOthers()
+    {
+        std::unordered_map<std::string, int> bearers;
+        for (iDBObject* object : m_others)
+            if (IsDue(*object))
+                ++bearers[PathOf(m_table, *object)];
+        for (iDBObject* object : m_others) {
+            const std::string name = IsDue(*object) ? FreeName(*object, bearers) : "";
+            SetItemSaved(*object, name);
+            if (iStorageItem* former = Item(name))
+                former->Remove();
+        }
+    }
+
+    // The path itself, unless several objects share it; or else with the UID, or with a number.
+    std::string FreeName(iDBObject& object, const std::unordered_map<std::string, int>& bearers)
+    {
+        const std::string path = PathOf(m_table, object);
+        const std::size_t nameEnd = ItemPath(m_table, path).name.size();
+        const auto marked = [&](std::int64_t number) {
+            return path.substr(0, nameEnd) + '\n' + std::to_string(number) + path.substr(nameEnd);
+        };
+        const auto uid = SavedUID(object);
+        if (!(uid && bearers.at(path) > 1) && Take(path))
+            return path;
+        if (uid && Take(marked(*uid)))
+            return marked(*uid);
+        std::int64_t& next = m_taken.try_emplace(path, 2).first->second;
+        while (!Take(marked(next)))
+            ++next;
+        return marked(next);
+    }
+
+    const StorageTable& m_table;
+    iStorageItem* const m_section;
+    const bool m_modifiedOnly;
+    std::vector<iDBObject*> m_others;
+    std::unordered_map<std::string, std::int64_t> m_taken; // each with the number that a further bearer may get
+};
+
+} // namespace
+
+void NameItems(const iDatabase& design, iStorageItem& root, bool modifiedOnly, Deletions& deletions)
+{
+    std::unordered_set<const TypeFacts*> named;
+    const std::function<void(const TypeFacts&)> name = [&](const TypeFacts& type) {
+        const StorageTable& table = StorageTable::Of(type);
+        if (!table.comesBack || !named.insert(&type).second)
+            return;
+        for (const TypeFacts* other : AllTypes) // the name of an item ends with that of its owner
+            if (!table.owners.empty() && table.OwnerOfType(*other))
+                name(*other);
+        Section(table, root.GetChild(type.id->key), modifiedOnly).NameItems(design, deletions.Of(type));
+    };
+    for (const TypeFacts* type : AllTypes)
+        name(*type);
+}
+
+} // namespace sdb

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "core/storage/deletions.h"
+
+namespace sdb {
+
+// What the items of a document are called while a design is saved to it.
+class ItemNames {
+public:
+    virtual ~ItemNames() = default;
+    // Empty for an object that isn't saved.
+    virtual SYS_String Of(iDBObject& object) { return ItemOf(StorageTable::Of(object), object); }
+};
+
+// Before a design is saved to a document that is to hold all of it, or that was loaded: gives the objects the names of
+// their items. Those that the document has stay in their items, and the items of former objects go.
+void NameItems(const qor_ns::SDBAIF::iDatabase& design, iStorageItem& root, bool modifiedOnly, Deletions& deletions);
+
+} // namespace sdb

@@ -1,0 +1,65 @@
+#include "tests/core/whole/random_board.h"
+
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoNet.h"
+#include "schema/board/BeoPin.h"
+#include "schema/board/BeoVia.h"
+#include "schema/constraints/CsoConstraint.h"
+#include "schema/constraints/CsoConstraintClass.h"
+#include "schema/general/GoAttribute.h"
+#include "schema/schematic/FeoSheet.h"
+#include "schema/schematic/FeoSymbolInstance.h"
+#include "schema/verification/GoHazardData.h"
+#include "schema/verification/GoHazardRule.h"
+
+using namespace client;
+
+const Sort Net{DVQ_BeoNet::Facts, Sender::Layout, "NetClassName"};
+const Sort Component{DVQ_BeoComponent::Facts, Sender::Layout, "PartCpn"};
+const Sort Pin{DVQ_BeoPin::Facts, Sender::Layout, "PadStackName", {&Component}, {&Net}};
+const Sort Via{DVQ_BeoVia::Facts, Sender::Layout, "PadStackName", {}, {&Net}, {}, true};
+const Sort Attribute{DVQ_GoAttribute::Facts, Sender::Layout, "Value", {&Component, &Net, &Pin, &Via}, {}, {"Value"}};
+const Sort Rule{DVQ_GoHazardRule::Facts, Sender::Verification, "Author", {}, {&Rule}, {"Spacing"}};
+const Sort Finding{DVQ_GoHazardData::Facts, Sender::Verification, "Notes", {}, {&Rule}, {"Too close"}, true};
+const Sort ConstraintClass{DVQ_CsoConstraintClass::Facts, Sender::Constraints};
+const Sort Constraint{
+    DVQ_CsoConstraint::Facts, Sender::Constraints, "Value", {&ConstraintClass}, {}, {"Width", "Length"}};
+const Sort Sheet{DVQ_FeoSheet::Facts, Sender::Schematic, "DesignName"};
+const Sort Symbol{DVQ_FeoSymbolInstance::Facts, Sender::Schematic, nullptr, {&Sheet}, {}, {"I1", "I2"}};
+
+const std::vector<const Sort*> AllSorts = {&Net,     &Component,       &Pin,        &Via,   &Attribute, &Rule,
+                                           &Finding, &ConstraintClass, &Constraint, &Sheet, &Symbol};
+
+std::vector<int> RandomBoard::Called(const Sort& sort, const std::string& name, int owner) const
+{
+    std::vector<int> called;
+    for (const auto& [number, thing] : things)
+        if (thing.sort == &sort && thing.name == name && thing.owner == owner)
+            called.push_back(number);
+    return called;
+}
+
+std::string RandomBoard::Tell(int number) const
+{
+    if (!things.contains(number))
+        return "nothing";
+    const Thing& thing = things.at(number);
+    return thing.sort->type.name + (" '" + thing.name + "' ") + std::to_string(thing.uid) +
+           (thing.owner ? " of " + Tell(thing.owner) : "") + (thing.place ? " at " + Tell(thing.place) : "");
+}
+
+void RandomBoard::Send(int number, Design& to) const
+{
+    const Thing& thing = things.at(number);
+    Update update{Uid(number)};
+    const auto text = [&](const char* property, const std::string& value) {
+        if (const std::int16_t code = property ? thing.sort->type.Property(property)->code : -1; code >= 0)
+            update.calls.push_back([=](auto& in) { return in.OnSetAttributeString(code, value.c_str()); });
+    };
+    text("Name", thing.name);
+    text(thing.sort->value, thing.value);
+    for (const int parent : {thing.owner, thing.place})
+        if (parent)
+            update.calls.push_back(Parent(Uid(parent)));
+    to.Receive(update);
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "schema/common/facts.h"
+#include "tests/schema/client.h"
+
+#include <map>
+
+// Who sends a part of the design.
+enum class Sender { Layout, Verification, Constraints, Schematic };
+
+struct Sort {
+    const sdb::TypeFacts& type;
+    Sender sender;
+    const char* value = nullptr;               // a text; the client sends it if the exchange has a code for it
+    std::vector<const Sort*> owners = {};      // within which the name counts
+    std::vector<const Sort*> places = {};      // to which it belongs besides
+    std::vector<const char*> namesakes = {}; // the names that several may bear
+    bool isKnownByUID = false;                 // and by nothing else
+};
+extern const Sort Net, Component, Pin, Via, Attribute, Rule, Finding, ConstraintClass, Constraint, Sheet, Symbol;
+extern const std::vector<const Sort*> AllSorts; // owners come before what they own
+
+// Something in the design, as its designer sees it. It keeps its number through all revisions.
+struct Thing {
+    const Sort* sort;
+    std::string name = "";
+    int owner = 0;
+    int place = 0;
+    std::string value = "";
+    std::int64_t uid = 0;
+
+    bool operator==(const Thing&) const = default;
+};
+
+struct RandomBoard {
+    std::map<int, Thing> things;
+    std::map<const Sort*, int> shifts; // of the UIDs against the numbers
+
+    DVQ_UID Uid(int number) const { return {things.at(number).uid, things.at(number).sort->type.code}; }
+    // What is called so within the owner.
+    std::vector<int> Called(const Sort& sort, const std::string& name, int owner) const;
+    std::string Tell(int number) const;
+
+    void Send(int number, client::Design& to) const;
+};

@@ -1,0 +1,122 @@
+// Sessions in which nothing happens leave both files as they are: the whole design, and what users have decided.
+
+#include "platform/core/storage_tree.h"
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoLayer.h"
+#include "schema/board/BeoMountingHole.h"
+#include "schema/board/BeoNet.h"
+#include "schema/general/GoAttribute.h"
+#include "schema/models/CompModel.h"
+#include "schema/verification/GoHazardData.h"
+#include "tests/core/whole/small_board.h"
+#include "tests/core/whole/snapshot.h"
+#include "tests/folder.h"
+
+#include <fstream>
+#include <memory>
+#include <regex>
+#include <sstream>
+
+using namespace client;
+using qor_ns::SCL::cStorageTree;
+
+namespace {
+
+enum class From { BoardAndFindings, Board, Files };
+
+std::unique_ptr<Design> Begin(From from, const Folder& folder)
+{
+    auto design = std::make_unique<Design>();
+    cStorageTree board, decisions;
+    if (from == From::Files) {
+        EXPECT_TRUE(board.Inherit(folder / "board.xml"));
+        design->Load(board.GetRoot());
+    } else {
+        for (const Update& update : SmallBoard())
+            design->Receive(update);
+        design->OnEndLoad();
+    }
+    if (decisions.Load(folder / "decisions.xml"))
+        design->Load(decisions.GetRoot());
+    design->OnEndLoad();
+    if (from == From::BoardAndFindings)
+        for (const Update& update : SmallFindings())
+            design->Receive(update);
+    design->OnEndLoad();
+    return design;
+}
+
+void Decide(Design& design)
+{
+    design.Get<DVQ_BeoNet>(3).SetName("Ground");
+    design.Get<DVQ_BeoLayer>(3).SetName("Lower");
+    design.Get<DVQ_BeoMountingHole>(1).SetPlated(true);
+    auto component = design.Get<DVQ_BeoComponent>(1);
+    component.SetPartCpn("4711");
+    component.SetLocked(1, &SchemaIds::DBUID_BeoComponent_PartCpn);
+
+    DVQ_CompModel model;
+    model.Create(&design);
+    model.SetName("Driver");
+    model.IncludeBeoComponent(component);
+    DVQ_GoAttribute note, value = design.Get<DVQ_GoAttribute>(1);
+    note.Create(&design);
+    note.SetName("Note");
+    component.IncludeGoAttribute(note);
+    component.IncludeGoAttribute(value);
+    design.Get<DVQ_GoAttribute>(2).Delete();
+
+    design.Get<DVQ_GoHazardData>(1).SetNotes("fine");
+    design.Get<DVQ_GoHazardData>(2).Delete();
+    design.OnEndLoad();
+}
+
+struct Files {
+    std::string board, decisions;
+};
+
+Files Save(Design& design, const Folder& folder)
+{
+    const auto write = [&](const char* name, bool modifiedOnly) {
+        cStorageTree tree;
+        design.Save(tree.GetRoot(), modifiedOnly);
+        EXPECT_TRUE(tree.Save(folder / name));
+        std::ifstream file(folder / name, std::ios::binary);
+        const std::string text(std::istreambuf_iterator<char>(file), {});
+        // The item of an object without a name is called after its place in memory.
+        return std::regex_replace(text, std::regex("_[0-9]+_[0-9]+\""), "\"");
+    };
+    return {write("board.xml", false), write("decisions.xml", true)};
+}
+
+void ExpectSame(const std::string& before, const std::string& now)
+{
+    const auto lines = [](const std::string& text) {
+        std::istringstream in(text);
+        Snapshot all;
+        for (std::string line; std::getline(in, line);)
+            all.insert(line);
+        return all;
+    };
+    ASSERT_TRUE(before == now) << Differences(lines(before), lines(now));
+}
+
+} // namespace
+
+TEST(Decisions, StayTheSameFilesInSessionsWithoutAChange)
+{
+    for (const From from : {From::BoardAndFindings, From::Board, From::Files}) {
+        const Folder folder;
+        const auto design = Begin(From::BoardAndFindings, folder);
+        Decide(*design);
+        Files files = Save(*design, folder);
+        // What a user has made stands in another place now, and traces, for instance, don't come back from a file.
+        files.board = Save(*Begin(from, folder), folder).board;
+        for (int session = 1; session <= 10; ++session) {
+            SCOPED_TRACE(session);
+            const Files now = Save(*Begin(from, folder), folder);
+            ExpectSame(files.board, now.board);
+            ExpectSame(files.decisions, now.decisions);
+        }
+    }
+}

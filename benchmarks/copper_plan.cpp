@@ -55,6 +55,25 @@ std::vector<DVQ_Polyline> ShapesOfANet(DVQ_Point corner, std::mt19937& random)
     }
 }
 
+// Where the corner of a field has the first plane's clearance, beside all antipads.
+constexpr std::int32_t clearancePlace = 300'000;
+
+// A cut leads up each column of clearances and back.
+DVQ_Polyline PlaneWithCuts(std::int32_t size)
+{
+    constexpr std::int32_t radius = CopperPlan::clearanceRadius;
+    DVQ_Polyline plane = DVQ_Polyline::Polygon({{0, size}, {0, 0}});
+    for (std::int32_t x = clearancePlace; x < size; x += 2 * fieldSize) {
+        plane.LineTo({x, 0});
+        for (std::int32_t y = clearancePlace; y < size; y += fieldSize)
+            plane.LineTo({x, y - radius}).ArcTo({x, y + radius}, {x, y}, -radius);
+        for (std::int32_t y = size - fieldSize + clearancePlace; y > 0; y -= fieldSize)
+            plane.LineTo({x, y + radius}).ArcTo({x, y - radius}, {x, y}, -radius);
+        plane.LineTo({x, 0});
+    }
+    return plane.LineTo({size, 0}).LineTo({size, size});
+}
+
 } // namespace
 
 CopperPlan::CopperPlan(const BoardPlan& board, double scale)
@@ -66,8 +85,12 @@ CopperPlan::CopperPlan(const BoardPlan& board, double scale)
     std::mt19937 random(3);
     std::size_t nets = 0;
     const auto nextNet = [&] { return board.nets[nets++ % board.nets.size()].uid; };
-    for (int layer = 2; layer < layers; ++layer)
+    planes.push_back({nextNet(), Filled(2, PlaneWithCuts(size))});
+    for (int layer = 3; layer < layers; ++layer)
         planes.push_back({nextNet(), Filled(layer, DVQ_Polyline::Box({0, 0}, {size, size}))});
+    for (std::int32_t x = clearancePlace; x < size; x += 2 * fieldSize)
+        for (std::int32_t y = clearancePlace; y < size; y += fieldSize)
+            clearances.push_back({x, y});
 
     for (int field = 0; field < fields; ++field) {
         const DVQ_Point corner(field % columns * fieldSize, field / columns * fieldSize);

@@ -23,18 +23,23 @@ using qor_ns::SCL::cSharedPtr;
 // By the UID of a net and the number of a layer.
 template <class T> using ByNetAndLayer = std::map<std::pair<std::int64_t, int>, T>;
 
-// The copper as polygons. They are made before the clock runs.
+// The copper as polygons. They are made before the clock runs. The planes are squares, from which all clearances are
+// cut out: with the cuts that lead to some of them, the polygon library would take quadratic time.
 class PlainCopper {
 public:
     explicit PlainCopper(const CopperPlan& plan)
     {
-        for (const auto* shapes : {&plan.shapes, &plan.planes})
-            for (const auto& [net, geometry] : *shapes)
-                m_shapes[{net, geometry.GetLayer()}].push_back(PolygonOf(geometry));
-        for (const CopperPlan::Shape& plane : plan.planes)
+        for (const auto& [net, geometry] : plan.shapes)
+            m_shapes[{net, geometry.GetLayer()}].push_back(PolygonOf(geometry));
+        for (const auto& [net, geometry] : plan.planes) {
+            const int layer = geometry.GetLayer();
+            m_shapes[{net, layer}].push_back(Polygon(DVQ_Polyline::Box({0, 0}, {plan.size, plan.size})));
             for (const CopperPlan::Via& via : plan.vias)
-                m_antipads[plane.geometry.GetLayer()].push_back(
-                    PolygonOf(DVQ_Geometry().Add(DVQ_Polyline::Circle(via.position, via.clearance))));
+                m_clearances[layer].push_back(Polygon(DVQ_Polyline::Circle(via.position, via.clearance)));
+        }
+        for (const DVQ_Point centre : plan.clearances)
+            m_clearances[plan.planes[0].geometry.GetLayer()].push_back(
+                Polygon(DVQ_Polyline::Circle(centre, plan.clearanceRadius)));
     }
 
     ByNetAndLayer<Paths> UniteAndCut() const
@@ -43,15 +48,17 @@ public:
         for (const auto& [place, shapes] : m_shapes) {
             ClipperLib::Clipper clipper;
             clipper.AddPaths(shapes, ClipperLib::ptSubject, true);
-            clipper.AddPaths(m_antipads[place.second], ClipperLib::ptClip, true);
+            clipper.AddPaths(m_clearances[place.second], ClipperLib::ptClip, true);
             clipper.Execute(ClipperLib::ctDifference, copper[place], ClipperLib::pftNonZero, ClipperLib::pftNonZero);
         }
         return copper;
     }
 
 private:
+    static ClipperLib::Path Polygon(DVQ_Polyline outline) { return PolygonOf(DVQ_Geometry().Add(std::move(outline))); }
+
     ByNetAndLayer<Paths> m_shapes;
-    Paths m_antipads[CopperPlan::layers + 1];
+    Paths m_clearances[CopperPlan::layers + 1];
 };
 
 std::unique_ptr<DVQ_Database> Receive(const BoardPlan& board, const CopperPlan& copper)

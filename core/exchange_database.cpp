@@ -4,6 +4,7 @@
 #include "core/exchange/units.h"
 #include "core/notes.h"
 #include "platform/core/lasting.h"
+#include "schema/board/BeoComponent.h"
 #include "schema/verification/GoProduct.h"
 
 #include <atomic>
@@ -138,6 +139,13 @@ void DVQ_Database::DeletePad(SDBAIF::iDBObject* pad)
     SYSDB::External::cHandle marked;
     marked.SetHandle(pad);
     sdb::Note::Write(marked, sdb::Note::IsToBeDeleted, true);
+}
+
+bool DVQ_Database::NoteOutlineOf(const DVQ_BeoComponent& component)
+{
+    if (m_reception->newlyOutlined)
+        m_reception->newlyOutlined->insert(component.GetHandle());
+    return m_reception->newlyOutlined.has_value();
 }
 
 SYS_String GetUniqueName(const DVQ_Database* database, const SDBAIF::DBUID* type, const SYS_String& base,

@@ -6,6 +6,7 @@
 #include <map>
 #include <vector>
 
+class DVQ_BeoComponent;
 class DVQ_BeoLayer;
 
 // The database of a host that exchanges designs with client applications.
@@ -48,6 +49,8 @@ public:
     // All layers. Those that are known are in the order of their arrival, the others where they were made.
     std::vector<DVQ_BeoLayer> GetLayersInOrder() const;
     void OnNamedAhead(DVQ_UID object) override;
+    // Notes that the component has got a placement outline. Answers whether a load goes on, whose end gathers them all.
+    bool NoteOutlineOf(const DVQ_BeoComponent& component);
 
     // The name of the product that the design comes from, if it is one of those that are known here.
     qor_ns::SYS_String GetDesignType() const;

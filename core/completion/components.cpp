@@ -9,8 +9,10 @@
 
 #include <set>
 #include <string>
+#include <utility>
 
 using qor_ns::NumberIn;
+using qor_ns::SDBAIF::iDBObject;
 
 namespace sdb {
 
@@ -112,11 +114,13 @@ static bool NeedsOneOf(const std::set<int>& layers, const DVQ_BeoComponent& comp
 
 // A component's place and its cell may have come after its placement outlines. Without its layers, though, its groups
 // would lose their names and its shapes their layer.
-void RebuildComponentOutlines(SDB_Database& design, const Reception& received)
+void RebuildComponentOutlines(SDB_Database& design, Reception& received)
 {
+    // From here on, listeners that send outlines have them gathered at once.
+    const auto newlyOutlined = std::exchange(received.newlyOutlined, {}).value_or(std::set<const iDBObject*>());
     const std::set<int> forgotten = ForgottenLayers(design, received);
     for (DVQ_BeoComponent component; component.GetNext(&design);)
-        if (forgotten.empty() || !NeedsOneOf(forgotten, component))
+        if (forgotten.empty() || newlyOutlined.contains(component.GetHandle()) || !NeedsOneOf(forgotten, component))
             component.RebuildOutline(&design);
 }
 

@@ -15,7 +15,7 @@ namespace sdb {
 bool IsOnBoard(const DVQ_BeoComponent& component);
 void DeleteUnplacedAndPinlessComponents(const SDB_Database& design);
 void DeriveComponentValues(const SDB_Database& design);
-void RebuildComponentOutlines(SDB_Database& design, const Reception& received);
+void RebuildComponentOutlines(SDB_Database& design, Reception& received);
 EPackageGroup MapPackageGroup(EBeePackageGroup group);
 void ReportedTypeFromPackageGroup(EBeePackageGroup group, DVQ_BeoComponent& component);
 // "4k7" and "4.7k" are 4700. The first unit letter counts wherever it stands, also the m of "47 Ohm".

@@ -43,6 +43,7 @@ DVQ_Database::DBUID DVQ_Database::DBUID_Antipad{"Antipad"};
 int DVQ_Database::OnStartLoad()
 {
     Init(sdb::DefaultLayerCount, sdb::DefaultStackupName);
+    m_reception->newlyOutlined.emplace();
     return 0;
 }
 
@@ -64,8 +65,11 @@ void DVQ_Database::Init(int layerCount, const char* stackupName)
 
 void DVQ_Database::OnAddLayer(const DVQ_BeoLayer& layer)
 {
-    if (m_reception->isNewLoad)
-        *m_reception = {};
+    if (m_reception->isNewLoad) {
+        sdb::Reception fresh;
+        fresh.newlyOutlined = std::move(m_reception->newlyOutlined);
+        *m_reception = std::move(fresh);
+    }
     Register(layer);
 }
 

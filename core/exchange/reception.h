@@ -3,6 +3,8 @@
 #include "platform/database/handle.h"
 
 #include <memory>
+#include <optional>
+#include <set>
 #include <vector>
 
 namespace sdb {
@@ -23,6 +25,8 @@ struct Reception {
     std::vector<cHandle> electricalLayers; // by electrical number
     int bottomLayer = -1;
     bool isNewLoad = false; // a load has started, and no layer has come yet
+    // The components that have got placement outlines since the load started. Between the loads there is no such list.
+    std::optional<std::set<const qor_ns::SDBAIF::iDBObject*>> newlyOutlined;
     bool HasLayer(std::size_t number) const { return number < layers.size() && layers[number].type != -1; }
 
     // That of the design; a new one without a design.

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cassert>
 #include <cstdint>
 #include <functional>
 #include <random>
@@ -52,9 +53,12 @@ public:
     // The thing must be in the index, and under no other name than its present one.
     void Remove(const T& thing)
     {
+        assert(m_count);
         std::size_t i = Home(HashOf(NameOf(thing)));
-        while (m_entries[i].thing != &thing)
+        while (m_entries[i].thing != &thing) {
+            assert(m_entries[i].thing);
             i = After(i);
+        }
         m_entries[i] = {};
         --m_count;
         // The gap would end the search for those behind it.

@@ -158,6 +158,16 @@ void DVQ_BeoComponent::RebuildOutline(SDB_Database* database)
         BuildOutlineAndGroups(*this, *database);
 }
 
+// A component may have thousands of outlines. To gather them all for each one would take quadratic time.
+void DVQ_BeoComponent::OnAddOutline(SDB_Database* database)
+{
+    auto* const exchange = dynamic_cast<DVQ_Database*>(database);
+    if (exchange && exchange->NoteOutlineOf(*this))
+        PutIntoLayer(*this, GetLayerNumber(), *database);
+    else
+        UpdateGeometry(database);
+}
+
 void DVQ_BeoComponent::TakeLayerNumber()
 {
     if (DVQ_BeoLayer layer; GetBeoLayer(&layer))
@@ -235,7 +245,7 @@ int DVQ_BeoComponent::DVQLoader::OnSetAttributeAngle(std::int16_t code, DVQ_Angl
 void DVQ_BeoComponent::DVQLoader::UpdateGeometryFor(DVQ_UID child)
 {
     if (child.type == SDB_BeoPlacementOutline::Facts.code)
-        Current().UpdateGeometry(m_database);
+        Current().OnAddOutline(m_database);
 }
 
 int DVQ_BeoComponent::DVQLoader::OnAddChildRelation(DVQ_UID child)

@@ -21,7 +21,7 @@ bool IsStray(const DVQ_Geometry& geometry, const DVQ_Database& database)
 void DVQ_BeoPlacementOutline::DVQLoader::UpdateGeometryOf(DVQ_UID parent)
 {
     if (DVQ_BeoComponent component; Find(parent, &component))
-        component.UpdateGeometry(m_database);
+        component.OnAddOutline(m_database);
 }
 
 int DVQ_BeoPlacementOutline::DVQLoader::OnAddParentRelation(DVQ_UID parent)
@@ -46,6 +46,6 @@ int DVQ_BeoPlacementOutline::DVQLoader::OnAddGeometry(DVQ_Geometry* geometry)
         return Accepted;
     const int answer = OwnLoader::OnAddGeometry(geometry);
     if (DVQ_BeoComponent component; Current().GetBeoComponent(&component))
-        component.UpdateGeometry(m_database);
+        component.OnAddOutline(m_database);
     return answer;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/default_stackup.h"
 #include "core/exchange_database.h"
 #include "platform/core/log.h"
 
@@ -66,9 +67,13 @@ inline Update Relation(DVQ_UID parent, DVQ_UID child, Way way)
                                 : Update{child, {Calling(&DVQ_InputInterface::OnAddStrongParentRelation, parent)}};
 }
 
+// Prepared for single changes, whose effects don't wait for the end of a load.
 class Design : public DVQ_Database {
 public:
-    Design() : DVQ_Database(qor_ns::SDBAIF::CreateDatabase().get()) { OnStartLoad(); }
+    Design() : DVQ_Database(qor_ns::SDBAIF::CreateDatabase().get())
+    {
+        Init(sdb::DefaultLayerCount, sdb::DefaultStackupName);
+    }
 
     // Makes the object if it is missing.
     void Receive(const Update& update)

@@ -20,32 +20,6 @@ Paths Execute(const Paths& lines, ClipperLib::PolyFillType rule)
     return rings;
 }
 
-// Adds the ring, or the several rings that it consists of if it touches itself at corners.
-void AddApart(Path ring, Paths& rings)
-{
-    const auto key = [](const IntPoint& corner) { return std::pair(corner.X, corner.Y); };
-    Path corners = ring;
-    std::ranges::sort(corners, {}, key);
-    if (std::ranges::adjacent_find(corners) == corners.end())
-        return rings.push_back(std::move(ring));
-
-    Path way;
-    std::map<std::pair<ClipperLib::cInt, ClipperLib::cInt>, std::size_t> places; // of the corners in the way
-    for (const IntPoint& corner : ring) {
-        const auto [place, isNew] = places.try_emplace(key(corner), way.size());
-        if (!isNew) {
-            const auto loop = way.begin() + place->second;
-            std::for_each(loop + 1, way.end(), [&](const IntPoint& passed) { places.erase(key(passed)); });
-            if (way.end() - loop > 2)
-                rings.emplace_back(loop, way.end());
-            way.erase(loop, way.end());
-        }
-        way.push_back(corner);
-    }
-    if (way.size() > 2)
-        rings.push_back(std::move(way));
-}
-
 Extents ExtentsOfAll(const Paths& lines)
 {
     Extents extents;
@@ -99,6 +73,31 @@ bool IsConvex(const Path& line)
         changes += goesRight(a, b) != goesRight(b, c);
     }
     return left != right && changes == 2;
+}
+
+void AddApart(Path ring, Paths& rings)
+{
+    const auto key = [](const IntPoint& corner) { return std::pair(corner.X, corner.Y); };
+    Path corners = ring;
+    std::ranges::sort(corners, {}, key);
+    if (std::ranges::adjacent_find(corners) == corners.end())
+        return rings.push_back(std::move(ring));
+
+    Path way;
+    std::map<std::pair<ClipperLib::cInt, ClipperLib::cInt>, std::size_t> places; // of the corners in the way
+    for (const IntPoint& corner : ring) {
+        const auto [place, isNew] = places.try_emplace(key(corner), way.size());
+        if (!isNew) {
+            const auto loop = way.begin() + place->second;
+            std::for_each(loop + 1, way.end(), [&](const IntPoint& passed) { places.erase(key(passed)); });
+            if (way.end() - loop > 2)
+                rings.emplace_back(loop, way.end());
+            way.erase(loop, way.end());
+        }
+        way.push_back(corner);
+    }
+    if (way.size() > 2)
+        rings.push_back(std::move(way));
 }
 
 Paths Fill(const Paths& lines, ClipperLib::PolyFillType rule)

@@ -18,10 +18,14 @@ std::vector<Ring> RingsOf(Figure area)
     Path polygon = PolygonOf(area);
     const double size = ClipperLib::Area(polygon);
     Paths paths;
-    if (IsConvex(polygon))
+    if (IsConvex(polygon)) {
         paths.push_back(std::move(polygon));
-    else
-        paths = Fill({std::move(polygon)}, ClipperLib::pftNonZero);
+    } else {
+        // Cuts may join thousands of clearances to a fill. In one piece it would take Clipper quadratic time.
+        Paths lines;
+        AddApart(std::move(polygon), lines);
+        paths = Fill(lines, ClipperLib::pftNonZero);
+    }
 
     const bool simple = paths.size() == 1 && std::abs(ClipperLib::Area(paths[0]) - size) <= 1e-6 * size;
     const bool hole = area.hole;

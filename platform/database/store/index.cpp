@@ -2,6 +2,8 @@
 
 #include "platform/database/store/population.h"
 
+#include <cassert>
+
 namespace qor_ns::SDBAIF {
 
 bool CreatedBefore::operator()(Space::Number a, Space::Number b) const
@@ -105,12 +107,14 @@ template <class By> void Index<By>::Enter(Object& object)
             Object::At(found)->Mark(By::Shared, true);
         }
         Bearers& bearers = shared.mapped();
+        assert(!bearers.contains(object.Number()));
         bearers.insert(object.Number());
         object.Mark(By::Shared, true);
         found = shared.key() = By::FindsFirst ? *bearers.begin() : *bearers.rbegin();
         m_shared.insert(std::move(shared));
         return;
     }
+    assert(m_taken < m_groupCount * Group::Slots);
     ForGroups(key, [&](Group& group) {
         const std::uint64_t unused = group.With(Free) | group.With(Removed);
         if (!unused)
@@ -128,11 +132,14 @@ template <class By> void Index<By>::Remove(Object& object)
     if (!m_groupCount || !HasKey(object))
         return;
     const auto [group, place] = SlotOf(Key(KeyIn(object).Get()));
+    assert(group);
     if (!object.Is(By::Shared)) {
+        assert(group->numbers[place] == object.Number());
         group->tags[place] = Removed;
         return;
     }
     auto shared = m_shared.extract(group->numbers[place]);
+    assert(shared && shared.mapped().contains(object.Number()));
     Bearers& bearers = shared.mapped();
     bearers.erase(object.Number());
     object.Mark(By::Shared, false);

@@ -5,6 +5,7 @@
 #include "platform/database/store/read_ahead.h"
 
 #include <algorithm>
+#include <cassert>
 #include <unordered_set>
 
 namespace qor_ns::SDBAIF {
@@ -33,6 +34,7 @@ const ParentLink* Relation::SharedLinkTo(const Object& child, const Object* pare
 // A new link to be filled. The child has the field for it.
 ParentLink& Relation::AddLink(Object& child)
 {
+    assert(child.Find<ParentLink>(ParentKey()));
     if (!m_facts.shared)
         return *child.Find<ParentLink>(ParentKey());
     ParentLinks& links = *child.Find<ParentLinks>(ParentKey());
@@ -63,6 +65,7 @@ bool Relation::IsTooFar(const Object& parent, std::int64_t position) const
 // Walks all that stand below the top, where each has one parent. Null after the last.
 const Object* Relation::NextBelow(const Object& top, const Object* object) const
 {
+    assert(!m_facts.shared);
     if (const Object* last = LastChild(*object))
         return last;
     while (object != &top) {
@@ -214,6 +217,7 @@ void Relation::Untie(Object& parent, Object& child)
     design.GetChildNames().Leave(*this, parent, child);
     const ParentLink* const link = LinkTo(child, &parent);
     Children children(*ListOf(parent));
+    assert(link && children.At(link->place) == &child);
     children.Remove(design.GetLists(), link->place);
     RemoveLink(child, link);
     if (!m_facts.positioned && children.IsSparse())

@@ -1,3 +1,4 @@
+#include "schema/board/BeoPin.h"
 #include "schema/board/BeoPlacementOutline.h"
 #include "tests/schema/board/outlines.h"
 
@@ -77,4 +78,28 @@ TEST(BeoPlacementOutline, IsTheOnlyThingThatRebuildsAComponent)
 
     design.Receive({component, {Child(Outline(1))}});
     EXPECT_EQ("2: 0,0 1,1", OutlineOf(design.Get<DVQ_BeoComponent>(1)));
+}
+
+TEST(BeoPlacementOutline, WaitsForTheEndOfALoadAndNoLonger)
+{
+    Design design;
+    const auto outlineAfter = [&design](int id, DVQ_Point end) {
+        design.Receive({Outline(id), {Parent(component), LineOn(Copper, {0, 0}, end)}});
+        return OutlineOf(design.Get<DVQ_BeoComponent>(1));
+    };
+    design.OnStartLoad();
+    ReceiveLayers(design);
+    design.Receive({component, {Long(45, Copper), Child(Uid<DVQ_BeoPin>(1))}});
+    EXPECT_EQ("none", outlineAfter(1, {1, 1}));
+    EXPECT_EQ("none", outlineAfter(2, {2, 2}));
+    design.OnEndLoad();
+    EXPECT_EQ("2: 0,0 1,1; 0,0 2,2", OutlineOf(design.Get<DVQ_BeoComponent>(1)));
+    EXPECT_EQ("2: 0,0 1,1; 0,0 2,2; 0,0 3,3", outlineAfter(3, {3, 3}));
+
+    // The next load brings other layers, but not the component's.
+    design.OnStartLoad();
+    design.ReceiveLayer(Silk, 0, 19);
+    outlineAfter(1, {4, 4});
+    design.OnEndLoad();
+    EXPECT_EQ("0: 0,0 4,4; 0,0 2,2; 0,0 3,3", OutlineOf(design.Get<DVQ_BeoComponent>(1)));
 }

@@ -2,6 +2,7 @@
 #include "tests/platform/database/geometry/cover.h"
 #include "tests/platform/database/geometry/figures.h"
 
+#include <ctime>
 #include <random>
 
 using namespace qor_ns;
@@ -106,6 +107,9 @@ TEST(Union, CoversWhatAnyShapeCovers)
         {"Polygon closed filled 0,0 10,10 10,0 0,10|Polygon closed filled 6,2 8,2 8,8 6,8", "29 25"},
         {"Polygon closed filled 0,0 9,0 9,9 0,9 0,0 9,0 9,9 0,9", "81"},
         {"Polygon closed filled 0,0 10,0 15,0 10,0 10,10 0,10", "100"},
+        // Cuts lead to a hole and on to the next one. Round the same way as its outline, a line makes no hole.
+        {"Polygon closed filled 0,0 2,2 2,4 4,4 6,6 6,8 8,8 8,6 6,6 4,4 4,2 2,2 0,0 9,0 9,9 0,9", "81-4-4"},
+        {"Polygon closed filled 0,0 2,2 4,2 4,4 2,4 2,2 0,0 9,0 9,9 0,9", "81"},
         // A line without a width can only be a border, and a negative width adds nothing.
         {"Polygon closed 0,0 10,0 10,10 0,10|Polygon closed filled width=-8 5,0 15,0 15,10 5,10", "150"},
         // From one end of the coordinates to the other.
@@ -383,4 +387,36 @@ TEST(Union, TakesPilesAndPlanesInItsStride)
         antipads.push_back({Disc(i % 200 * 1e6, i / 200 * 1e6, 400000)});
     const Geometry plane = Figures(Box(-500000, -500000, 199500000, 199500000).c_str());
     EXPECT_EQ(1 + antipads.size(), Subtract(plane, antipads).size());
+}
+
+// A single line, as clients send it: a cut leads up each column of clearances and back.
+static Geometry FillWithCuts(int size)
+{
+    const double side = 100 * size;
+    std::vector<Vertex> line;
+    const auto go = [&line](std::initializer_list<Vertex> corners) { line.insert(line.end(), corners); };
+    for (double x = 50; x < side; x += 100) {
+        go({{x, 0}});
+        for (double y = 20; y < side; y += 100)
+            go({{x, y}, {x - 30, y + 30}, {x, y + 60}});
+        for (double y = side - 20; y > 0; y -= 100)
+            go({{x, y}, {x + 30, y - 30}, {x, y - 60}});
+        go({{x, 0}});
+    }
+    go({{side, 0}, {side, side}, {0, side}, {0, 0}});
+    return {{.closed = true, .filled = true, .vertices = line}};
+}
+
+TEST(Union, TakesClearancesBehindCutsAboutAsFastAsHoles)
+{
+    std::vector<Geometry> pieces = {FillWithCuts(100)};
+    const auto timeOfUnion = [&pieces] {
+        const std::clock_t start = std::clock();
+        pieces = Unite(std::move(pieces));
+        return std::clock() - start;
+    };
+    const std::clock_t withCuts = timeOfUnion();
+    ASSERT_EQ(1, pieces.size());
+    EXPECT_EQ(1 + 100 * 100, pieces[0].size());
+    EXPECT_LT(withCuts, 10 * timeOfUnion());
 }

@@ -116,7 +116,7 @@ static bool NeedsOneOf(const std::set<int>& layers, const DVQ_BeoComponent& comp
 // would lose their names and its shapes their layer.
 void RebuildComponentOutlines(SDB_Database& design, Reception& received)
 {
-    // From here on, listeners that send outlines have them gathered at once.
+    // The load is over: the outlines that come after it are gathered at once.
     const auto newlyOutlined = std::exchange(received.newlyOutlined, {}).value_or(std::set<const iDBObject*>());
     const std::set<int> forgotten = ForgottenLayers(design, received);
     for (DVQ_BeoComponent component; component.GetNext(&design);)

@@ -8,7 +8,7 @@
 namespace sdb {
 class Storage;
 class StorageLoader;
-}
+} // namespace sdb
 
 // The typed layer over one design database: it knows the types of the schema and their relations.
 class SDB_Database : public SYSDB::External::cDatabase, public sdb::ExchangeIntake, public SchemaIds {
@@ -64,6 +64,7 @@ public:
     bool HasRegisteredDeletions(const char* type) const;
     // Whether this host, now or in a session that was loaded, has deleted what clients know by the name. Where the name
     // counts only within an owner, that one has to be told.
+    bool IsDeletedByHost(const DBUID* type, std::int64_t uid) const;
     bool IsDeletedByHost(const DBUID* type, const qor_ns::SYS_String& name,
                          qor_ns::SDBAIF::iDBObject* owner = nullptr) const;
     // Writes those of a type into its section, except the items that objects have been loaded from again.

@@ -41,9 +41,14 @@ void NameMountingHoles(const SDB_Database& design)
 
 bool IsStray(const DVQ_BeoPin& pin)
 {
-    DVQ_BeoComponent component;
-    return !pin.GetBeoComponent(&component) && !pin.IsModified(&SchemaIds::DBUID_BeoComponent_BeoPin) &&
-           IsReceived(pin);
+    using namespace qor_ns::SDBAIF;
+    const DBUID* const relation = &SchemaIds::DBUID_BeoComponent_BeoPin;
+    if (DVQ_BeoComponent component; pin.GetBeoComponent(&component) || pin.IsModified(relation))
+        return false;
+    // A file also tells of the pins that a user has taken out of their component.
+    int formerOwner = 0;
+    pin.GetHandle()->GetProp(&ClientOwnerID(), formerOwner, 1);
+    return (formerOwner || !pin.IsInherited(relation)) && IsKnownToClients(*pin.GetHandle());
 }
 
 void DeletePinsWithoutComponent(const SDB_Database& design)

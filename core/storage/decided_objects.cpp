@@ -79,9 +79,9 @@ public:
         if (m_table.type.hasLastingUIDs ||
             (bearer && !sought.isOwnerMissing && ClientKeyOf(m_table, *bearer) == KeyOf(sought)))
             return bearer;
-        const bool isScoped = sought.owner || sought.isOwnerMissing;
+        const bool hasOwner = sought.owner || sought.isOwnerMissing;
         if (uids == UIDs::Kept && sought.uid)
-            if (!isScoped || (bearer && ClientOwner(m_table, *bearer).object == sought.owner))
+            if (!hasOwner || (bearer && (!sought.isOwnerSure || ClientOwner(m_table, *bearer).object == sought.owner)))
                 return bearer;
         if (iDBObject* only = sought.hadNamesakes ? nullptr : OnlyOne(sought))
             return only;
@@ -131,7 +131,7 @@ private:
     };
     const StorageTable& m_table;
     const iDatabase& m_design;
-    std::unordered_map<std::size_t, Namesakes> m_byPath;     // as clients call them
+    std::unordered_map<std::size_t, Namesakes> m_byPath;  // as clients call them
     std::unordered_map<std::string, iDBObject*> m_byItem; // the last one that they were read from or saved to
 };
 

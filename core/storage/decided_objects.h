@@ -15,6 +15,7 @@ struct Sought {
     bool isSent;       // by a client; else the host has made it
     iDBObject* owner;
     bool isOwnerMissing;
+    bool isOwnerSure;  // or else its path alone tells it
     iDBObject* object; // null until it is found
 };
 

@@ -130,7 +130,7 @@ std::vector<Sought> Decisions::Read(const StorageTable& table, iStorageItem& sec
         const bool isSent = item.GetIntAttribute("sent");
         const auto known = m_objects.find(&item);
         all.push_back({&item, isSent ? std::string(name) : std::string(sdb::NameIn(table, item)), uid,
-                       name.size() != path.name.size(), isSent, nullptr, false,
+                       name.size() != path.name.size(), isSent, nullptr, false, false,
                        known == m_objects.end() ? nullptr : known->second.GetHandle()});
     });
     return all;
@@ -141,6 +141,15 @@ void Decisions::FindOwner(const StorageTable& table, Sought& sought)
     const auto told = OwnerTold(table, *sought.item);
     sought.owner = told ? Find(*told) : nullptr;
     sought.isOwnerMissing = told && !sought.owner;
+    if (!told)
+        return;
+    sought.isOwnerSure = told->type.hasLastingUIDs || m_uids[&told->type] == UIDs::Kept;
+    // Its present name may be another one.
+    iStorageItem* const owner = Item(told->type, told->item);
+    const ItemPath path(StorageTable::Of(told->type), told->item);
+    const std::string beginning(path.NameWithout(owner ? UIDIn(*owner) : std::nullopt));
+    if (table.name->qualifier && sought.name.starts_with(beginning + "."))
+        sought.name.erase(0, beginning.size() + 1);
 }
 
 // There are items only so that others can speak of their objects.
@@ -206,7 +215,8 @@ bool Decisions::IsDue(const StorageTable& table, iStorageItem& item)
     bool isDue = !m_begun.contains(&item);
     ForChildren(item, [&](iStorageItem& child) {
         if (const Entry* entry = table.Find(child.ViewName()); entry && entry->parent && !isDue)
-            ForReferences(*entry, child, [&](const Reference& named, iStorageItem&) { isDue |= Find(named) != nullptr; });
+            ForReferences(*entry, child,
+                          [&](const Reference& named, iStorageItem&) { isDue |= Find(named) != nullptr; });
     });
     return isDue;
 }

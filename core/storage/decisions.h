@@ -34,6 +34,7 @@ public:
     iDBObject* Find(const TypeFacts& type, iStorageItem& item) override;
     iDBObject* Find(const Reference& reference, bool make = false) override;
     iStorageItem* Item(const TypeFacts& type, const SYS_String& name) override;
+    bool IsPatient() const override { return true; }
     bool Makes(const StorageTable&, iStorageItem&) override { return false; }
     void Assign(const TypeFacts& type, iDBObject& object, iStorageItem& item) override;
     bool Spares(const Handle& object, const DBUID* id) const override;
@@ -60,7 +61,7 @@ private:
     std::unordered_set<const iStorageItem*> m_toMake; // whose objects the host had made
     std::unordered_map<const TypeFacts*, UIDs> m_uids;
     UIDs m_ofMostTypes = UIDs::Unknown;
-    std::unordered_set<const TypeFacts*> m_searched; // this time
+    std::unordered_set<const TypeFacts*> m_searched;             // this time
     std::unordered_map<const iStorageItem*, SYS_String> m_saved; // what the items are called in the latest document
     bool m_isLate = false;
 };

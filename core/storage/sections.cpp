@@ -3,6 +3,8 @@
 #include "core/storage/storage.h"
 #include "platform/database/author.h"
 
+#include <algorithm>
+
 using namespace qor_ns;
 using sdb::TypeFacts;
 
@@ -46,6 +48,12 @@ bool SDB_Database::HasRegisteredDeletions(const char* type) const
 {
     const TypeFacts* const facts = sdb::TypeNamed(type ? type : "");
     return facts && !m_storage->deletions.Of(*facts).empty();
+}
+
+bool SDB_Database::IsDeletedByHost(const DBUID* type, std::int64_t uid) const
+{
+    return std::ranges::any_of(m_storage->deletions.Of(*sdb::TypeOf(type->id)),
+                               [&](const auto& item) { return item.second.uid == uid; });
 }
 
 bool SDB_Database::IsDeletedByHost(const DBUID* type, const SYS_String& name, SDBAIF::iDBObject* owner) const

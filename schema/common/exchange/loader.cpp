@@ -232,6 +232,8 @@ int ExchangeLoader::Relate(DVQ_UID uid, Role role, Then then)
         return Accepted;
 
     iDBObject* other = m_database->GetObject()->GetByUID(relation->other->id, uid.id);
+    if (!other && m_database->IsDeletedByHost(relation->other->id, uid.id))
+        return Accepted; // only when it is sent itself, it comes again
     if (!other) {
         other = Make(*relation->other, uid.id, *m_database);
         m_database->OnNamedAhead(uid);

@@ -139,6 +139,8 @@ private:
             name = NameIn(m_table, m_item);
         else if (!(child && child->GetStringAttribute(&name, "value")))
             name = std::string(ItemPath(m_table, m_item.ViewName()).name);
+        if (m_wasSent && property.qualifier)
+            return ReadQualifiedName(property, name, origin);
         // Setting it again could put the name of a new parent in front of it.
         if (name != m_table.NameOf(*m_object.GetHandle())) {
             Store(property, name);
@@ -148,6 +150,17 @@ private:
         SetFlags(entry, origin);
         if (property.hasItem)
             Log(entry, name, origin);
+    }
+
+    // Without the parent's name, that which clients know comes in front.
+    void ReadQualifiedName(const PropertyFacts& property, SYS_String name, Origin origin)
+    {
+        iDBObject* const parent = m_object.GetHandle()->GetParent(property.qualifier);
+        if (parent && !name.starts_with(StoredName(*parent) + "."))
+            name = ClientNameOf(StorageTable::Of(*parent), *parent) + "." + name;
+        if (name != StoredName(*m_object.GetHandle()))
+            RenameLater({m_table.type, m_object.GetHandle()}, property, name, m_finder);
+        SetFlags(*m_table.Find(property.name), origin);
     }
 
     void ReadIndexed(const Entry& entry, iStorageItem& child)
@@ -220,8 +233,11 @@ private:
 
     bool IsRefused(const Entry& entry, Origin origin)
     {
-        if (m_finder.Spares(m_object, entry.id))
+        if (m_finder.Spares(m_object, entry.id)) {
+            if (origin.isFinal)
+                m_object.SetLocked(1, entry.id);
             return true;
+        }
         if (!m_object.IsLocked(entry.id))
             return false;
         m_object.SetInherited(origin.level != 0, entry.id);

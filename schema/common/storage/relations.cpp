@@ -166,6 +166,8 @@ bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, Item
     if (const auto named = ParentIn(entry, item)) {
         if (iDBObject* parent = finder.Find(*named, true))
             places.push_back({parent, item.GetIntAttribute("end")});
+        else if (finder.IsPatient())
+            return false;
     } else if (!item.ViewAttribute("value").value_or("").empty()) {
         return false;
     }

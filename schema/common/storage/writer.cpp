@@ -1,5 +1,6 @@
 #include "schema/common/storage/writer.h"
 
+#include "core/storage/client_path.h"
 #include "platform/database/loader.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
@@ -98,8 +99,18 @@ private:
             if (IsDue(entry))
                 WriteIndexed(property);
         } else if (&property == m_table.name ? IsNameDue(entry) : IsDue(entry)) {
-            WriteValue(Child(entry), "value", property, m_handle.GetValue(property));
+            WriteValue(Child(entry), "value", property, ValueOf(property));
         }
+    }
+
+    // Clients may have another name for the parent by the time when a decision is loaded.
+    Value ValueOf(const PropertyFacts& property) const
+    {
+        const Value value = m_handle.GetValue(property);
+        iDBObject* const parent = m_wasSent && property.qualifier ? m_object->GetParent(property.qualifier) : nullptr;
+        const SYS_String beginning = parent ? ClientNameOf(StorageTable::Of(*parent), *parent) + "." : SYS_String();
+        const auto* const name = std::get_if<SYS_String>(&value);
+        return name && name->starts_with(beginning) ? SYS_String(name->substr(beginning.size())) : value;
     }
 
     void WriteIndexed(const PropertyFacts& property)

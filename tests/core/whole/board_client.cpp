@@ -10,8 +10,8 @@ BoardClient::BoardClient(unsigned seed) : m_random(seed)
     for (int number = FirstSteady; const Sort* sort : AllSorts) {
         board.shifts[sort] = 0;
         for (int i = 0; i < SteadyOfEachSort; ++i, ++number)
-            board.things[number] = {sort, "Last" + std::to_string(number), steady(sort->owners, i),
-                                    steady(sort->places, i), "", number};
+            board.things[number] = {
+                sort, "Last" + std::to_string(number), steady(sort->owners, i), steady(sort->places, i), "", number};
     }
     for (int i = int(seed % 8 + 1) * 4; i > 0; --i)
         Add(*AllSorts[Below(int(AllSorts.size()))]);

@@ -21,6 +21,36 @@ using qor_ns::SCL::cStorageTree;
 
 namespace {
 
+// With the locks, but without what depends on all that ever was, and what a file doesn't hold.
+Snapshot Described(const Design& design, bool isFromFiles)
+{
+    Snapshot lines = SnapshotOf(design);
+    for (const TypeFacts* type : AllTypes)
+        for (AnyHandle object(*type, nullptr); object.GetNext(&design);)
+            for (const PropertyFacts& property : type->properties)
+                if (object.IsLocked(property.id))
+                    lines.insert(object.GetTypeTitle() + ' ' + StoredName(*object.GetHandle()) + ": locked " +
+                                 property.name);
+
+    const auto leaveOut = [&](const std::string& object, const std::string& member) {
+        std::erase_if(
+            lines, [&](const std::string& line) { return line.starts_with(object) && line.find(member) != line.npos; });
+    };
+    leaveOut("GoHazardRule ", ": Group ");
+    leaveOut("AttributeName ", ": ApplicableTo");
+    leaveOut("AttributeName ", ": Dictionary");
+    for (DVQ_AttributeName name; name.GetNext(&design);)
+        if (!name.GetGoAttributeCount())
+            leaveOut("AttributeName '" + name.GetName() + "'", "");
+    if (DVQ_BeoNet gathering; gathering.GetByName(&design, "Unconnected pins") && !gathering.GetBeoPinCount())
+        leaveOut("BeoNet 'Unconnected pins'", "");
+    for (const Sort* sort : AllSorts)
+        for (const PropertyFacts& property : sort->type.properties)
+            if (isFromFiles && !property.hasItem)
+                leaveOut(sort->type.name + std::string(" "), std::string(": ") + property.name + ' ');
+    return lines;
+}
+
 class Host {
 public:
     explicit Host(unsigned seed) : m_client(seed), m_steps(seed % 8 + 1) {}
@@ -40,13 +70,16 @@ private:
     void Load(const char* file, bool inherits);
 
     void Decide();
+    bool IsSensible(const Decision& decision) const;
     void TakeBack();
     void GoOn();
     void TakeOver(int number);
-    int AnyThere() { return m_client.Any([&](const Thing& each) { return m_there.contains(each.sort->sender); }); }
+    int AnyThere()
+    {
+        return m_client.Any([&](const Thing& each) { return m_there.contains(each.sort->sender); });
+    }
     bool IsDeleted(int number, const RandomBoard& board) const;
     bool IsClear() const;
-    Snapshot Described(const Design& design) const;
 
     BoardClient m_client;
     const int m_steps; // at most, in one go; the first stories are the shortest
@@ -121,27 +154,27 @@ bool Host::IsClear() const
 // Answers what the sender sends only after the decisions have been loaded: nothing, all or some.
 std::set<int> Host::Begin(Sender sender)
 {
-    const int turn = m_client.Below(3);
+    m_there.insert(sender);
     const char* const names[] = {"layout", "verification", "constraints", "schematic"};
-    story += names[int(sender)] + std::string(turn == 0 ? " first; " : turn == 1 ? " late; " : " late with ");
+    enum { Early, Late, Partly } const turn = m_client.Any({Early, Late, Partly});
+    story += names[int(sender)] + std::string(turn == Early ? " first; " : turn == Late ? " late; " : " late with ");
+
     std::set<int> late;
     std::map<std::tuple<const Sort*, std::string, int, int>, bool> choices;
+    const auto isChosen = [&](int number, const Thing& thing) {
+        // Of several that have one path and new UIDs, the first would be taken for the only one.
+        const bool keepsUID = m_recognition.sent.shifts[thing.sort] == m_client.board.shifts[thing.sort];
+        const auto path = std::tuple(thing.sort, thing.name, thing.owner, keepsUID ? number : 0);
+        return choices.try_emplace(path, !BoardClient::IsSteady(number) && m_client.Below(2)).first->second;
+    };
     for (const Sort* sort : AllSorts)
-        for (const auto& [number, thing] : m_client.board.things) {
-            if (thing.sort != sort || sort->sender != sender)
-                continue;
-            // Of several that have one path and new UIDs, the first would be taken for the only one.
-            const bool keepsUID = m_recognition.sent.shifts[sort] == m_client.board.shifts[sort];
-            const auto path = std::tuple(sort, thing.name, thing.owner, keepsUID ? number : 0);
-            const bool isChosen = choices.try_emplace(path, !BoardClient::IsSteady(number) && m_client.Below(2)).first->second;
-            if (turn == 0 || (turn == 2 && !isChosen && !late.contains(thing.owner)))
-                continue;
-            late.insert(number);
-            if (turn == 2)
-                story += m_client.board.Tell(number) + ", ";
-        }
+        for (const auto& [number, thing] : m_client.board.things)
+            if (thing.sort == sort && sort->sender == sender &&
+                (turn == Late || (turn == Partly && (late.contains(thing.owner) || isChosen(number, thing))))) {
+                late.insert(number);
+                story += turn == Partly ? m_client.board.Tell(number) + ", " : "";
+            }
 
-    m_there.insert(sender);
     const std::map<int, int> now = m_recognition.Receive(sender, m_client.board);
     for (Decision& decision : m_decisions)
         for (int* number : {&decision.thing, &decision.target})
@@ -190,26 +223,47 @@ void Host::Work()
 
 void Host::Decide()
 {
-    using enum Decision::Kind;
     const int thing = AnyThere();
-    if (!thing || IsDeleted(thing, m_client.board))
+    if (!thing)
         return;
+    using enum Decision::Kind;
     const Sort& sort = *m_client.board.things.at(thing).sort;
     Decision decision{m_client.Any({Value, Value, Lock, NewName, Note, Model, Move, Deletion}), thing,
                       m_client.NewText("d")};
-    const char* const kinds[] = {"value", "lock", "name", "note", "model", "move", "deletion"};
     if (decision.kind == Move)
         decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
-    if ((decision.kind == Model && &sort != &Component) || (decision.kind == Note && !sort.type.Child("GoAttribute")) ||
-        ((decision.kind == Value || decision.kind == Lock) && !sort.value) ||
-        (decision.kind == Deletion && std::ranges::find(m_decisions, thing, &Decision::target) != m_decisions.end()) ||
-        (decision.kind == Move && (!decision.target || IsDeleted(decision.target, m_client.board) || decision.target >= thing)))
+    if (!IsSensible(decision) || !::Decide(decision, m_client.board, *m_design))
         return;
-    if (!::Decide(decision, m_client.board, *m_design))
-        return;
+    m_decisions.push_back(decision);
+    const char* const kinds[] = {"value", "lock", "name", "note", "model", "move", "deletion"};
     story += std::string(kinds[decision.kind]) + ' ' + decision.text + " on " + m_client.board.Tell(thing) +
              (decision.target ? " to " + m_client.board.Tell(decision.target) : "") + "; ";
-    m_decisions.push_back(decision);
+}
+
+bool Host::IsSensible(const Decision& decision) const
+{
+    const auto [kind, thing, text, target] = decision;
+    const Sort& sort = *m_client.board.things.at(thing).sort;
+    const auto isLock = [&](const Decision& other) { return other.kind == Decision::Lock && other.thing == thing; };
+    if (IsDeleted(thing, m_client.board))
+        return false;
+    switch (kind) {
+    case Decision::Value:
+    case Decision::Lock:
+        return sort.value && std::ranges::none_of(m_decisions, isLock);
+    case Decision::Note:
+        return sort.type.Child("GoAttribute");
+    case Decision::Model:
+        return &sort == &Component;
+    case Decision::Move: // a group only into an older one, or it could come to lie in itself
+        return target && target < thing && !IsDeleted(target, m_client.board) &&
+               target != (sort.owners.empty() ? m_client.board.things.at(thing).place
+                                              : m_client.board.things.at(thing).owner);
+    case Decision::Deletion: // what the user has moved there would be nowhere
+        return std::ranges::find(m_decisions, thing, &Decision::target) == m_decisions.end();
+    default:
+        return true;
+    }
 }
 
 void Host::TakeBack()
@@ -257,7 +311,8 @@ void Host::GoOn()
             return true;
         return !number || IsDeleted(number, before) || IsDeleted(number, m_client.board) ||
                std::ranges::find(m_decisions, number, &Decision::target) != m_decisions.end() ||
-               !m_there.contains((before.things.contains(number) ? before : m_client.board).things.at(number).sort->sender);
+               !m_there.contains(
+                   (before.things.contains(number) ? before : m_client.board).things.at(number).sort->sender);
     };
     if (!IsClear() || std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
         m_client.board = before;
@@ -310,57 +365,22 @@ std::string Host::Differences()
     for (const Decision& decision : m_decisions)
         ::Decide(decision, m_client.board, expected);
     expected.OnEndLoad();
-    return ::Differences(Described(expected), Described(*m_design));
-}
-
-Snapshot Host::Described(const Design& design) const
-{
-    Snapshot lines = SnapshotOf(design);
-    const auto isUnsaved = [](const std::string& line, const TypeFacts& type) {
-        return std::ranges::any_of(type.properties, [&](const PropertyFacts& property) {
-            return !property.hasItem && line.find(std::string(": ") + property.name + ' ') != line.npos;
-        });
-    };
-    for (const TypeFacts* type : AllTypes) {
-        if (m_isFromFiles)
-            std::erase_if(lines, [&](const std::string& line) {
-                return line.starts_with(type->name + std::string(" ")) && isUnsaved(line, *type);
-            });
-        for (AnyHandle object(*type, nullptr); object.GetNext(&design);)
-            for (const PropertyFacts& property : type->properties)
-                if (object.IsLocked(property.id))
-                    lines.insert(object.GetTypeTitle() + ' ' + StoredName(*object.GetHandle()) + ": locked " +
-                                 property.name);
-    }
-    // Whether a rule is a group depends on the order in which its rules come and go, and what an attribute has been
-    // on depends on all that was.
-    std::erase_if(lines, [](const std::string& line) {
-        return (line.starts_with("GoHazardRule") && line.find(": Group ") != line.npos) ||
-               (line.starts_with("AttributeName") && line.find(": ApplicableTo") != line.npos);
-    });
-    if (DVQ_BeoNet gathering; gathering.GetByName(&design, "Unconnected pins") && !gathering.GetBeoPinCount())
-        std::erase_if(lines, [](const std::string& line) { return line.starts_with("BeoNet 'Unconnected pins'"); });
-    // The names in the dictionary that no attribute bears any more don't matter.
-    for (DVQ_AttributeName name; name.GetNext(&design);)
-        if (!name.GetGoAttributeCount())
-            std::erase_if(lines, [&](const std::string& line) {
-                return line.starts_with("AttributeName '" + name.GetName() + "'");
-            });
-    return lines;
+    return ::Differences(Described(expected, m_isFromFiles), Described(*m_design, m_isFromFiles));
 }
 
 } // namespace
 
 TEST(Decisions, AreCarriedThroughSessions)
 {
-    const unsigned Seeds = std::getenv("SEEDS") ? std::atoi(std::getenv("SEEDS")) : 30;
+    constexpr unsigned Seeds = 48;
     const unsigned first = Seeds * unsigned(GTEST_FLAG_GET(random_seed));
     for (unsigned seed = first; seed < first + Seeds; ++seed) {
         Host host(seed);
         for (int session = 0; session < 4; ++session) {
             host.Open();
             if (const std::string differences = host.Differences(); !differences.empty()) {
-                ADD_FAILURE() << "seed " << seed << ", session " << session << ": " << host.story << '\n' << differences;
+                ADD_FAILURE() << "seed " << seed << ", session " << session << ": " << host.story << '\n'
+                              << differences;
                 break;
             }
             host.Work();

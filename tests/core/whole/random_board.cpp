@@ -22,8 +22,8 @@ const Sort Attribute{DVQ_GoAttribute::Facts, Sender::Layout, "Value", {&Componen
 const Sort Rule{DVQ_GoHazardRule::Facts, Sender::Verification, "Author", {}, {&Rule}, {"Spacing"}};
 const Sort Finding{DVQ_GoHazardData::Facts, Sender::Verification, "Notes", {}, {&Rule}, {"Too close"}, true};
 const Sort ConstraintClass{DVQ_CsoConstraintClass::Facts, Sender::Constraints};
-const Sort Constraint{
-    DVQ_CsoConstraint::Facts, Sender::Constraints, "Value", {&ConstraintClass}, {}, {"Width", "Length"}};
+const Sort Constraint{DVQ_CsoConstraint::Facts, Sender::Constraints, "Value", {&ConstraintClass}, {},
+                      {"Width", "Length"}};
 const Sort Sheet{DVQ_FeoSheet::Facts, Sender::Schematic, "DesignName"};
 const Sort Symbol{DVQ_FeoSymbolInstance::Facts, Sender::Schematic, nullptr, {&Sheet}, {}, {"I1", "I2"}};
 

@@ -11,11 +11,11 @@ enum class Sender { Layout, Verification, Constraints, Schematic };
 struct Sort {
     const sdb::TypeFacts& type;
     Sender sender;
-    const char* value = nullptr;               // a text; the client sends it if the exchange has a code for it
-    std::vector<const Sort*> owners = {};      // within which the name counts
-    std::vector<const Sort*> places = {};      // to which it belongs besides
+    const char* value = nullptr;             // a text; the client sends it if the exchange has a code for it
+    std::vector<const Sort*> owners = {};    // within which the name counts
+    std::vector<const Sort*> places = {};    // to which it belongs besides
     std::vector<const char*> namesakes = {}; // the names that several may bear
-    bool isKnownByUID = false;                 // and by nothing else
+    bool isKnownByUID = false;               // and by nothing else
 };
 extern const Sort Net, Component, Pin, Via, Attribute, Rule, Finding, ConstraintClass, Constraint, Sheet, Symbol;
 extern const std::vector<const Sort*> AllSorts; // owners come before what they own

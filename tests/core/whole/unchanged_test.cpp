@@ -9,13 +9,11 @@
 #include "schema/models/CompModel.h"
 #include "schema/verification/GoHazardData.h"
 #include "tests/core/whole/small_board.h"
-#include "tests/core/whole/snapshot.h"
 #include "tests/folder.h"
 
 #include <fstream>
 #include <memory>
 #include <regex>
-#include <sstream>
 
 using namespace client;
 using qor_ns::SCL::cStorageTree;
@@ -91,14 +89,9 @@ Files Save(Design& design, const Folder& folder)
 
 void ExpectSame(const std::string& before, const std::string& now)
 {
-    const auto lines = [](const std::string& text) {
-        std::istringstream in(text);
-        Snapshot all;
-        for (std::string line; std::getline(in, line);)
-            all.insert(line);
-        return all;
-    };
-    ASSERT_TRUE(before == now) << Differences(lines(before), lines(now));
+    const std::size_t place = std::ranges::mismatch(before, now).in1 - before.begin();
+    const std::size_t begin = before.rfind("\n<item", place) + 1;
+    ASSERT_TRUE(before == now) << "- " << before.substr(begin, 300) << "\n+ " << now.substr(begin, 300);
 }
 
 } // namespace
@@ -109,14 +102,14 @@ TEST(Decisions, StayTheSameFilesInSessionsWithoutAChange)
         const Folder folder;
         const auto design = Begin(From::BoardAndFindings, folder);
         Decide(*design);
-        Files files = Save(*design, folder);
-        // What a user has made stands in another place now, and traces, for instance, don't come back from a file.
-        files.board = Save(*Begin(from, folder), folder).board;
+        const std::string decisions = Save(*design, folder).decisions;
+        // What users have made comes in another place from now on, and traces don't come back from a file.
+        const std::string board = Save(*Begin(from, folder), folder).board;
         for (int session = 1; session <= 10; ++session) {
-            SCOPED_TRACE(session);
-            const Files now = Save(*Begin(from, folder), folder);
-            ExpectSame(files.board, now.board);
-            ExpectSame(files.decisions, now.decisions);
+            SCOPED_TRACE(testing::Message() << "beginning " << int(from) << ", session " << session);
+            const Files files = Save(*Begin(from, folder), folder);
+            ExpectSame(board, files.board);
+            ExpectSame(decisions, files.decisions);
         }
     }
 }

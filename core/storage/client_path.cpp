@@ -72,13 +72,18 @@ void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem&
     if (!IsKnownToClients(object) || IsUIDLocked(object)) // then clients tell it themselves
         return;
     const SYS_String name(std::string(ItemPath(table, item.ViewName()).NameWithout(UIDIn(item))));
-    if (name != NameInPath(table, object))
+    SYS_String knownName;
+    if (object.GetProp(&ClientNameID(), knownName); name != (knownName.empty() ? NameInPath(table, object) : knownName))
         object.SetProp(&ClientNameID(), name);
-    std::int64_t uid;
-    if (owner && owner != OwnerOf(table, object) && owner->GetUID(uid)) {
-        object.SetProp(&ClientOwnerID(), uid, 0);
-        object.SetProp(&ClientOwnerID(), owner->GetTypeID()->id, 1);
-    }
+    // Whatever has spoken of the object before its own item has made it without an owner.
+    int knownOwner = 0;
+    object.GetProp(&ClientOwnerID(), knownOwner, 1);
+    const bool isHere = owner == OwnerOf(table, object);
+    std::int64_t uid = -1;
+    if (!owner || (isHere && knownOwner == 0) || (!isHere && !owner->GetUID(uid)))
+        return;
+    object.SetProp(&ClientOwnerID(), uid, 0);
+    object.SetProp(&ClientOwnerID(), isHere ? 0 : owner->GetTypeID()->id, 1);
 }
 
 std::string PathOf(const StorageTable& table, iDBObject& object)
@@ -90,10 +95,7 @@ std::string PathOf(const StorageTable& table, iDBObject& object)
     if (!owner || !IsSaved(StorageTable::Of(*owner), *owner))
         owner = OwnerOf(table, object);
     if (owner)
-        path.append("\n")
-            .append(owner->GetTypeID()->key)
-            .append("\n")
-            .append(ItemOf(StorageTable::Of(*owner), *owner));
+        path.append("\n").append(owner->GetTypeID()->key).append("\n").append(ItemOf(StorageTable::Of(*owner), *owner));
     return path;
 }
 

@@ -34,7 +34,7 @@ struct Votes {
         if (const auto uid = ClientUIDOf(bearer))
             ++(uid == sought.uid ? kept : anew);
     }
-    UIDs Verdict() const { return kept + anew == 0 ? UIDs::Unknown : kept > anew ? UIDs::Kept : UIDs::Anew; }
+    UIDs Verdict() const { return kept == anew ? UIDs::Unknown : kept > anew ? UIDs::Kept : UIDs::Anew; }
 };
 
 class Search {
@@ -80,9 +80,8 @@ public:
             (bearer && !sought.isOwnerMissing && ClientKeyOf(m_table, *bearer) == KeyOf(sought)))
             return bearer;
         const bool hasOwner = sought.owner || sought.isOwnerMissing;
-        if (uids == UIDs::Kept && sought.uid)
-            if (!hasOwner || (bearer && (!sought.isOwnerSure || ClientOwner(m_table, *bearer).object == sought.owner)))
-                return bearer;
+        if (uids == UIDs::Kept && sought.uid && (bearer || !hasOwner))
+            return bearer;
         if (iDBObject* only = sought.hadNamesakes ? nullptr : OnlyOne(sought))
             return only;
         const bool isNamedByClients = m_table.name->code >= 0;

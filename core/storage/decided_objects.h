@@ -15,7 +15,6 @@ struct Sought {
     bool isSent;       // by a client; else the host has made it
     iDBObject* owner;
     bool isOwnerMissing;
-    bool isOwnerSure;  // or else its path alone tells it
     iDBObject* object; // null until it is found
 };
 

@@ -1,6 +1,7 @@
 #include "core/storage/decisions.h"
 
 #include "core/database.h"
+#include "core/storage/client_path.h"
 #include "platform/core/log.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/relations.h"
@@ -130,7 +131,7 @@ std::vector<Sought> Decisions::Read(const StorageTable& table, iStorageItem& sec
         const bool isSent = item.GetIntAttribute("sent");
         const auto known = m_objects.find(&item);
         all.push_back({&item, isSent ? std::string(name) : std::string(sdb::NameIn(table, item)), uid,
-                       name.size() != path.name.size(), isSent, nullptr, false, false,
+                       name.size() != path.name.size(), isSent, nullptr, false,
                        known == m_objects.end() ? nullptr : known->second.GetHandle()});
     });
     return all;
@@ -143,7 +144,6 @@ void Decisions::FindOwner(const StorageTable& table, Sought& sought)
     sought.isOwnerMissing = told && !sought.owner;
     if (!told)
         return;
-    sought.isOwnerSure = told->type.hasLastingUIDs || m_uids[&told->type] == UIDs::Kept;
     // Its present name may be another one.
     iStorageItem* const owner = Item(told->type, told->item);
     const ItemPath path(StorageTable::Of(told->type), told->item);
@@ -182,10 +182,13 @@ iStorageItem* Decisions::Item(const TypeFacts& type, const SYS_String& name)
     return section && !name.empty() ? section->GetChild(name.c_str()) : nullptr;
 }
 
-void Decisions::Assign(const TypeFacts&, iDBObject& object, iStorageItem& item)
+void Decisions::Assign(const TypeFacts& type, iDBObject& object, iStorageItem& item)
 {
-    if (item.GetIntAttribute("sent"))
-        return;
+    const StorageTable& table = StorageTable::Of(type);
+    if (item.GetIntAttribute("sent")) {
+        const auto owner = OwnerTold(table, item);
+        return LearnClientPath(table, object, item, owner ? Find(*owner) : nullptr);
+    }
     SetItemRead(object, item.GetName());
     object.SetMadeByHost(true);
 }
@@ -272,17 +275,18 @@ void Decisions::Save(DecidedItems& items)
 {
     Search(); // no load may have ended since they came
     m_saved.clear();
-    std::unordered_set<const TypeFacts*> waiting;
     ForItems([&](const TypeFacts& type, iStorageItem& item) {
-        if (m_done.contains(&item))
+        const auto uid = m_uids[&type] == UIDs::Anew ? std::nullopt : UIDIn(item);
+        if (m_done.contains(&item) || (uid && m_design.IsDeletedByHost(type.id, *uid)))
             return;
-        waiting.insert(&type);
         const SYS_String name = NameIn(items, {type, item.GetName(), item.GetName()});
         Copy(StorageTable::Of(type), item, *items.Item(type, name), items);
     });
+    if (m_saved.empty())
+        return;
     // While no object of a type is there, those that were noted before go on telling of its UIDs.
     ForItems([&](const TypeFacts& type, iStorageItem& item) {
-        if (waiting.contains(&type) && m_uids[&type] == UIDs::Unknown && !m_objects[&item].IsValid())
+        if (!type.hasLastingUIDs && m_uids[&type] == UIDs::Unknown && !m_objects[&item].IsValid())
             NameIn(items, {type, item.GetName(), item.GetName()});
     });
 }
@@ -305,10 +309,12 @@ SYS_String Decisions::NameIn(DecidedItems& items, const Reference& reference)
     const SYS_String ownerItem = owner ? NameIn(items, *owner) : SYS_String();
     DecidedItems::Name name{reference.type, std::string(path.NameWithout(uid)), uid,
                             path.owner ? DecidedItems::EndFor(owner->type, ownerItem) : ""};
-    if (m_uids[&reference.type] == UIDs::Anew)
-        name.uid.reset(); // another object may have it by now
-    iStorageItem& saved = items.Make(name, name.name.size() != path.name.size());
-    if (item->GetIntAttribute("sent"))
+    const bool isSent = item->GetIntAttribute("sent");
+    const bool hadNamesakes = name.name.size() != path.name.size();
+    if (isSent && uid && m_uids[&reference.type] == UIDs::Anew) // another object may have it by now
+        name.uid = hadNamesakes ? std::optional(-std::abs(*uid)) : std::nullopt;
+    iStorageItem& saved = items.Make(name, hadNamesakes);
+    if (isSent)
         saved.SetIntAttribute("sent", 1);
     if (owner && !path.owner)
         saved.SetStringAttribute("owner", ownerItem);
@@ -320,8 +326,8 @@ void Decisions::Copy(const StorageTable& table, iStorageItem& from, iStorageItem
     if (IsDeleted(from))
         to.SetIntAttribute("deleted", 1);
     ForChildren(from, [&](iStorageItem& child) {
-        if (to.GetChild(child.ViewName().data()))
-            return; // the UID, or what a user has decided meanwhile
+        if (child.ViewName() == "-UID" || to.GetChild(child.ViewName().data()))
+            return; // what a user has decided meanwhile
         const Entry* const entry = table.Find(child.ViewName());
         iStorageItem& copy = *to.GetChild(child.ViewName().data(), true);
         if (!entry || !entry->parent)

@@ -50,8 +50,8 @@ void Deletions::OnDeleted(iDBObject& object)
     if ((item.empty() || (namesake != items.end() && namesake->second.uid)) && uid)
         item += '\n' + std::to_string(*uid);
     const ClientOwner owner(table, object);
-    items[item] = owner.uid < 0 ? Deletion{item, uid} : Deletion{name.c_str(), uid, owner.type, owner.uid};
-    items[item].isDecided = isKnown;
+    const bool isWithin = owner.uid >= 0;
+    items[item] = {isKnown || isWithin ? name.c_str() : item, uid, isWithin ? owner.type : nullptr, owner.uid, isKnown};
 }
 
 } // namespace sdb

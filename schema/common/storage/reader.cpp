@@ -28,9 +28,19 @@ struct Origin {
     const char* Remark() const { return isFinal ? " (final)" : ""; }
 };
 
+// A decision leaves out the name by which clients know the parent.
+SYS_String Qualified(const iDBObject& object, const DBUID* qualifier, const SYS_String& name)
+{
+    iDBObject* const parent = qualifier ? object.GetParent(qualifier) : nullptr;
+    if (!parent || name.starts_with(StoredName(*parent) + "."))
+        return name;
+    return ClientNameOf(StorageTable::Of(*parent), *parent) + "." + name;
+}
+
 // A name may be borne by an object whose item comes later, and the setter puts the name of a parent in front that the
 // object is about to leave. All such objects give up their names before the first takes its new one: two may swap.
-void RenameLater(const AnyHandle& object, const PropertyFacts& property, const SYS_String& name, ItemFinder& finder)
+void RenameLater(const AnyHandle& object, const PropertyFacts& property, const SYS_String& name, const DBUID* qualifier,
+                 ItemFinder& finder)
 {
     finder.Postpone([=, &property, &finder] {
         if (!object.IsValid())
@@ -38,9 +48,10 @@ void RenameLater(const AnyHandle& object, const PropertyFacts& property, const S
         const SYS_String former = StoredName(*object.GetHandle());
         object.GetHandle()->SetProp(property.id, "");
         finder.Postpone([=, &property] {
-            for (const SYS_String& sought : {name, former})
-                if (!object.GetHandle()->GetDatabase()->GetByName(object.GetFacts().id, sought.c_str())) {
-                    object.GetHandle()->SetProp(property.id, sought);
+            iDBObject& renamed = *object.GetHandle();
+            for (const SYS_String& sought : {Qualified(renamed, qualifier, name), former})
+                if (!renamed.GetDatabase()->GetByName(object.GetFacts().id, sought.c_str())) {
+                    renamed.SetProp(property.id, sought);
                     return;
                 }
         });
@@ -139,28 +150,18 @@ private:
             name = NameIn(m_table, m_item);
         else if (!(child && child->GetStringAttribute(&name, "value")))
             name = std::string(ItemPath(m_table, m_item.ViewName()).name);
-        if (m_wasSent && property.qualifier)
-            return ReadQualifiedName(property, name, origin);
-        // Setting it again could put the name of a new parent in front of it.
-        if (name != m_table.NameOf(*m_object.GetHandle())) {
+        const AnyHandle object(m_table.type, m_object.GetHandle());
+        if (m_wasSent && property.qualifier) {
+            RenameLater(object, property, name, property.qualifier, m_finder);
+        } else if (name != m_table.NameOf(*object.GetHandle())) {
+            // Setting it again could put the name of a new parent in front of it.
             Store(property, name);
-            if (!name.empty() && name != StoredName(*m_object.GetHandle()))
-                RenameLater({m_table.type, m_object.GetHandle()}, property, name, m_finder);
+            if (!name.empty() && name != StoredName(*object.GetHandle()))
+                RenameLater(object, property, name, nullptr, m_finder);
         }
         SetFlags(entry, origin);
         if (property.hasItem)
             Log(entry, name, origin);
-    }
-
-    // Without the parent's name, that which clients know comes in front.
-    void ReadQualifiedName(const PropertyFacts& property, SYS_String name, Origin origin)
-    {
-        iDBObject* const parent = m_object.GetHandle()->GetParent(property.qualifier);
-        if (parent && !name.starts_with(StoredName(*parent) + "."))
-            name = ClientNameOf(StorageTable::Of(*parent), *parent) + "." + name;
-        if (name != StoredName(*m_object.GetHandle()))
-            RenameLater({m_table.type, m_object.GetHandle()}, property, name, m_finder);
-        SetFlags(*m_table.Find(property.name), origin);
     }
 
     void ReadIndexed(const Entry& entry, iStorageItem& child)

@@ -86,6 +86,7 @@ private:
     Recognition m_recognition;
     std::set<Sender> m_there;
     bool m_isFromFiles = false;
+    bool m_isWaiting = false; // for objects that have come by now
     std::vector<Decision> m_decisions;
     const Folder m_folder;
     std::unique_ptr<Design> m_design;
@@ -119,8 +120,10 @@ void Host::Open()
         Load("decisions.xml", false);
     m_design->OnEndLoad();
     Send(later, *m_design);
+    m_isWaiting = true;
     if (m_client.Below(2))
         Decide(); // what is decided now wins over what has waited
+    m_isWaiting = false;
     m_design->OnEndLoad();
 }
 
@@ -261,6 +264,8 @@ bool Host::IsSensible(const Decision& decision) const
                                               : m_client.board.things.at(thing).owner);
     case Decision::Deletion: // what the user has moved there would be nowhere
         return std::ranges::find(m_decisions, thing, &Decision::target) == m_decisions.end();
+    case Decision::NewName: // it begins with that of the pin's component, which may be about to change
+        return &sort != &Pin || !m_isWaiting;
     default:
         return true;
     }

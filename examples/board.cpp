@@ -156,17 +156,12 @@ void Check(bool isDone, const SCL::cStorageTree& tree)
         throw std::runtime_error(tree.GetError());
 }
 
-// A host keeps two documents: the whole design in board.xml, and what its users have changed in decisions.xml.
-void SaveBoard(DVQ_Database& design, const std::string& folder)
+// A host keeps two documents: the whole design in board.xml, and what its users have decided in decisions.xml.
+void Save(DVQ_Database& design, const std::string& folder)
 {
-    SCL::cStorageTree board;
+    SCL::cStorageTree board, decisions;
     design.Save(board.GetRoot(), false);
     Check(board.Save(folder + "/board.xml"), board);
-}
-
-void SaveDecisions(DVQ_Database& design, const std::string& folder)
-{
-    SCL::cStorageTree decisions;
     design.Save(decisions.GetRoot(), true);
     Check(decisions.Save(folder + "/decisions.xml"), decisions);
 }
@@ -176,7 +171,7 @@ void LoadDecisions(DVQ_Database& design, const std::string& folder)
     SCL::cStorageTree decisions;
     Check(decisions.Load(folder + "/decisions.xml"), decisions);
     design.Load(decisions.GetRoot());
-    design.OnEndLoad(); // takes away the components that only a decision still names
+    design.OnEndLoad(); // completes what the decisions have changed
 }
 
 } // namespace
@@ -191,8 +186,7 @@ try {
     DVQ_BeoNet reset;
     reset.GetByName(&board, "RESET");
     reset.SetSensitive(1);
-    SaveBoard(board, folder);
-    SaveDecisions(board, folder);
+    Save(board, folder);
 
     // The next session shows the next revision, with what was decided on the first.
     DVQ_Database revised(SDBAIF::CreateDatabase().get());

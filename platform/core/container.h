@@ -37,7 +37,8 @@ private:
 class iContainer : public iEvent {
 public:
     // The data of an event is the element. A container with a filter can't tell whether an element met it before: after
-    // a change it reports one that meets it as changed, also when it just came in, and any other as removed.
+    // a change it reports one that meets it as changed, also when it just came in, and any other as removed. So a
+    // window ignores the removal of what it doesn't have, and the addition of what it has.
     enum EEvent { ElementAdded = 1, ElementRemoved, ElementChanged, AllChanged };
 
     // A lookup that finds nothing answers false and empties the handle.

@@ -28,7 +28,7 @@ public:
     using cSelector = TypeSelector<T>;
     using cContainer = TypeContainer<T>;
 
-    // Saves and loads the objects of the type. The caller owns the loader.
+    // Saves and loads the objects of the type, in the section that bears its schema name. The caller owns the loader.
     using Loader = TypeLoader<T>;
     static Loader* GetLoader(SDB_Database* database) { return new Loader(database); }
 

@@ -13,12 +13,11 @@ DBUID SentName{"?Note\nSentName"};
 DBUID SentLength{"?Note\nSentLength"};
 DBUID ItemRead{"?Note\nItemRead"};
 DBUID ItemSaved{"?Note\nItemSaved"};
-DBUID PathLeft{"?Note\nPathLeft"};
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
     DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &IsToBeDeleted, &IsEmptiedByUser, &IsNamedAhead,
-                            &SentName,   &SentLength,   &ItemRead,      &ItemSaved,       &PathLeft};
+                            &SentName,   &SentLength,   &ItemRead,      &ItemSaved};
     static std::once_flag numbered;
     std::call_once(numbered, [&] {
         for (DBUID* note : notes)

@@ -26,8 +26,6 @@ extern DBUID SentLength;
 
 // The name of the item that an object was last read from, and of the one that it was last saved to if that is another.
 extern DBUID ItemRead, ItemSaved;
-// The path that an object had when its owner was deleted. The next session will know it by that one.
-extern DBUID PathLeft;
 
 void Declare(qor_ns::SDBAIF::iDatabase& database);
 

@@ -15,10 +15,11 @@ namespace sdb {
 inline qor_ns::SYS_String NameForClients(const cHandle& object)
 {
     qor_ns::SYS_String name;
-    if (object.IsValid() && object.GetHandle()->GetProp(&qor_ns::SDBAIF::ClientNameID(), name) && !name.empty() &&
-        name != qor_ns::SDBAIF::NoName)
-        return name;
-    return object.GetName();
+    if (object.IsValid())
+        object.GetHandle()->GetProp(&qor_ns::SDBAIF::ClientNameID(), name);
+    if (name.empty() || name == qor_ns::SDBAIF::NoName)
+        name = object.GetName();
+    return name;
 }
 
 // Not an object that a user has made, nor one from a file: that has only what was complete, or what a user has made so.

@@ -104,10 +104,9 @@ bool DecidedItems::HasNamesakes(const TypeFacts& type, std::size_t key)
         for (iDBObject* object = m_design.GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
             keys.push_back(ClientKeyOf(table, *object));
         for (const auto& [item, deletion] : m_deletions.Of(type))
-            keys.push_back(ClientKeyOf(deletion.name,
-                                       deletion.ownerType
-                                           ? m_design.GetByUID(deletion.ownerType->id, deletion.ownerUID)
-                                           : nullptr));
+            keys.push_back(ClientKeyOf(deletion.name, deletion.ownerType
+                                                          ? m_design.GetByUID(deletion.ownerType->id, deletion.ownerUID)
+                                                          : nullptr));
         std::ranges::sort(keys);
     }
     return std::ranges::equal_range(keys, key).size() > 1;

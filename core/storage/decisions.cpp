@@ -277,7 +277,7 @@ void Decisions::Save(DecidedItems& items)
     m_saved.clear();
     ForItems([&](const TypeFacts& type, iStorageItem& item) {
         const auto uid = m_uids[&type] == UIDs::Anew ? std::nullopt : UIDIn(item);
-        if (m_done.contains(&item) || (uid && m_design.IsDeletedByHost(type.id, *uid)))
+        if (m_done.contains(&item) || IsPassing(type, item) || (uid && m_design.IsDeletedByHost(type.id, *uid)))
             return;
         const SYS_String name = NameIn(items, {type, item.GetName(), item.GetName()});
         Copy(StorageTable::Of(type), item, *items.Item(type, name), items);
@@ -289,6 +289,19 @@ void Decisions::Save(DecidedItems& items)
         if (!type.hasLastingUIDs && m_uids[&type] == UIDs::Unknown && !m_objects[&item].IsValid())
             NameIn(items, {type, item.GetName(), item.GetName()});
     });
+}
+
+// Where a verification numbers its findings anew, the host tells after each run which of them are the same.
+bool Decisions::IsPassing(const TypeFacts& type, iStorageItem& item) const
+{
+    const auto isIdentity = [&](const iStorageItem& child) {
+        return std::ranges::any_of(type.properties, [&](const PropertyFacts& property) {
+            return property.reaches && child.ViewName() == property.reaches;
+        });
+    };
+    bool saysMore = IsDeleted(item) || !m_design.GetObject()->GetChild(type.id, 0);
+    ForChildren(item, [&](const iStorageItem& child) { saysMore |= child.ViewName() != "-UID" && !isIdentity(child); });
+    return !saysMore;
 }
 
 // What the other document calls the object.

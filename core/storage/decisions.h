@@ -50,6 +50,7 @@ private:
     bool IsDue(const StorageTable& table, iStorageItem& item);
     bool Waits(const StorageTable& table, iStorageItem& child);
 
+    bool IsPassing(const TypeFacts& type, iStorageItem& item) const;
     SYS_String NameIn(DecidedItems& items, const Reference& reference);
     void Copy(const StorageTable& table, iStorageItem& from, iStorageItem& to, DecidedItems& items);
 

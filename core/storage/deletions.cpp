@@ -19,6 +19,18 @@ void Deletions::Register(const TypeFacts& type, const std::string& item, bool is
     m_items[&type].try_emplace(item, Deletion{.name = item, .isDecided = isDecided});
 }
 
+void Deletions::Withdraw(const TypeFacts& type, const std::string& item)
+{
+    const StorageTable& table = StorageTable::Of(type);
+    const auto partsOf = [&](const std::string& path, const Deletion& deletion) {
+        const ItemPath parts(table, path);
+        return std::pair(parts.NameWithout(deletion.uid), parts.owner ? parts.owner->item : SYS_String());
+    };
+    std::erase_if(m_items[&type], [&](const auto& known) {
+        return known.first == item || partsOf(known.first, known.second) == partsOf(item, known.second);
+    });
+}
+
 bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner)
 {
     const std::int64_t ownerUID = owner ? SavedUID(*owner).value_or(-1) : -1;

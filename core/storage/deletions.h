@@ -20,7 +20,8 @@ public:
 
     // What only a document tells isn't decided here.
     void Register(const TypeFacts& type, const std::string& item, bool isDecided);
-    void Withdraw(const TypeFacts& type, const std::string& item) { m_items[&type].erase(item); }
+    // Documents may tell it from its namesakes by the UID or not.
+    void Withdraw(const TypeFacts& type, const std::string& item);
     // While the object is still whole.
     void OnDeleted(iDBObject& object);
     void Clear() { m_items.clear(); }

@@ -45,10 +45,7 @@ private:
         return m_section && !name.empty() ? m_section->GetChild(name.c_str()) : nullptr;
     }
     bool Take(const std::string& name) { return m_taken.try_emplace(name, 2).second; }
-    bool IsDue(iDBObject& object) const
-    {
-        return !m_table.NameOf(object).empty() && !HasLostOwner(m_table, object);
-    }
+    bool IsDue(iDBObject& object) const { return !m_table.NameOf(object).empty() && !HasLostOwner(m_table, object); }
 
     bool KeepsItem(iDBObject& object)
     {

@@ -79,8 +79,8 @@ iDBObject* OwnerOf(const StorageTable& table, const iDBObject& object)
 
 bool HasOwner(const StorageTable& table, const iDBObject& object)
 {
-    return std::ranges::any_of(
-        table.owners, [&](const auto& owner) { return !owner.item.empty() && object.GetParent(owner.id); });
+    return std::ranges::any_of(table.owners,
+                               [&](const auto& owner) { return !owner.item.empty() && object.GetParent(owner.id); });
 }
 
 bool HasLostOwner(const StorageTable& table, const iDBObject& object)

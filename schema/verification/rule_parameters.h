@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/utility/options_tree.h"
+#include "platform/core/options_tree.h"
 #include "schema/verification/RuleParam.h"
 
 #include <optional>

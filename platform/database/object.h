@@ -140,12 +140,14 @@ protected:
     std::uint32_t m_state = 1;
 };
 
-// What the layer above declares of a relation, before objects use it.
+// How the database has to keep a relation: the layer above declares it, before objects use it.
 struct RelationFacts {
     const DBUID* parentType = nullptr;
     bool shared = false;     // a child stands under each parent that includes it
     bool owned = false;      // children that no client gave a UID are deleted with their parent
     bool positioned = false; // filled by position, with gaps
+    bool telling = false;    // the children answer other values when those of their parent change
+    bool within = false;     // the children's names count only within their parent
     // Relations of one kind and child type that share one parent and one set of flags. The first one's record reaches a
     // parent of any type, every other record only a parent of its own type.
     const DBUID* joinedWith = nullptr;
@@ -153,10 +155,8 @@ struct RelationFacts {
     const DBUID* firstEnd = nullptr;
     // Called when a child has changed its parent, in whatever way; a side without a parent is null.
     void (*moved)(iDBObject* child, iDBObject* from, iDBObject* to) = nullptr;
-    // What the children answer depends on their parent's values.
-    bool telling = false;
-    // The names of the children count only within their parent.
-    bool within = false;
+
+    bool operator==(const RelationFacts&) const = default;
 };
 
 // A set of geometry layers, numbered from 0.

@@ -7,6 +7,19 @@ namespace qor_ns::SDBAIF {
 // The UIDs that the database gives begin here. Clients give smaller ones.
 inline constexpr std::int64_t FirstOwnUID = std::int64_t(1) << 62;
 
+// An object that a client has sent for itself has its UID from the client, and one that the library has made may have
+// one from the database. Others have none.
+inline bool IsNumberedByClient(const iDBObject& object)
+{
+    std::int64_t uid;
+    return object.GetUID(uid) && uid < FirstOwnUID;
+}
+inline bool IsNumberedByDatabase(const iDBObject& object)
+{
+    std::int64_t uid;
+    return object.GetUID(uid) && uid >= FirstOwnUID;
+}
+
 // A client that names an object by its UID counts on finding it so again: no file may change that one.
 inline void LockUID(iDBObject* object)
 {

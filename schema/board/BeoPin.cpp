@@ -30,7 +30,7 @@ static EPinType PinTypeOf(EBeePinChainedType type)
 static SYS_String NameOf(const DVQ_BeoComponent& component)
 {
     SYS_String name;
-    if (Authorship::IsForClients())
+    if (Authorship::CountsAsSent())
         component.GetHandle()->GetProp(&ClientNameID(), name);
     return name.empty() || name == NoName ? component.GetName() : name;
 }

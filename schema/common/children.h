@@ -43,8 +43,7 @@ inline void DeleteWithAttributes(Handle& object)
         if (!relation)
             continue;
         for (const cHandle& child : ChildrenOf<cHandle>(object, *relation->id))
-            if (std::int64_t uid;
-                child.IsValid() && !(child.GetHandle()->GetUID(uid) && uid < qor_ns::SDBAIF::FirstOwnUID)) {
+            if (child.IsValid() && !qor_ns::SDBAIF::IsNumberedByClient(*child.GetHandle())) {
                 AnyHandle own(*relation->types.front(), child.GetHandle());
                 DeleteWithAttributes(own);
             }

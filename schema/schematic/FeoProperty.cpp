@@ -140,7 +140,7 @@ void DVQ_FeoProperty::OnLoaded(const SDB_Database& database)
         return;
     for (DVQ_GoAttribute attribute; attribute.GetNext(&database);) {
         sdb::cHandle parent;
-        if (UIDOf(attribute) < FirstOwnUID || !attribute.GetParentHandle(parent))
+        if (!SDBAIF::IsNumberedByDatabase(*attribute.GetHandle()) || !attribute.GetParentHandle(parent))
             continue;
         const AnyHandle owner(*sdb::TypeOf(parent.GetTypeId()->id), parent.GetHandle());
         if (DVQ_FeoProperty property; property.GetByUID(PropertyUID(UIDOf(attribute), owner), &database))

@@ -93,17 +93,17 @@ void ImportRuleParameters(const SDB_Database* database, DVQ_GoHazardRule& rule, 
     sdb::ImportParameters(database, rule, *item, ReadValueType);
 }
 
-// What follows from a user's decision isn't one itself.
-SDBAIF::Author Deriving()
+// A status that follows from a user's decision isn't one itself.
+SDBAIF::Author AuthorOfStatus()
 {
     const SDBAIF::Author present = SDBAIF::Authorship::Present();
-    return present == SDBAIF::Author::Host ? SDBAIF::Author::Document : present;
+    return present == SDBAIF::Author::Host ? SDBAIF::Author::Nobody : present;
 }
 
 // Answers whether that is another one.
 bool DeriveStatus(DVQ_GoHazardRule& group)
 {
-    const SDBAIF::Authorship library(Deriving());
+    const SDBAIF::Authorship author(AuthorOfStatus());
     const int before = group.GetStatus();
     group.SetStatus(AggregateChildRuleStatus(group), false);
     return group.GetStatus() != before;
@@ -148,7 +148,7 @@ bool DVQ_GoHazardRule::SetStatus(int status, bool propagate)
 
 void RecomputeRuleStatus(const DVQ_GoHazardRule& top)
 {
-    const SDBAIF::Authorship library(Deriving());
+    const SDBAIF::Authorship author(AuthorOfStatus());
     for (DVQ_GoHazardRule& rule : FromTheLeavesUp(top)) {
         if (rule.IsGroup())
             rule.SetStatus(AggregateChildRuleStatus(rule), false);

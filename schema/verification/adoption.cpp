@@ -55,7 +55,7 @@ private:
         iDBObject* next = goesOn ? m_last.GetHandle()->GetNextPeer(relation) : owner.GetChild(relation, 0);
         for (; next; next = next->GetNextPeer(relation)) {
             m_last.SetHandle(next);
-            if (std::int64_t uid; !m_last.GetUID(uid) || uid < FirstOwnUID) {
+            if (!IsNumberedByDatabase(*next)) {
                 m_others.push_back(m_last);
                 continue;
             }

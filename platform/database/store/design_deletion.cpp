@@ -30,12 +30,6 @@ void Design::Clear()
 
 namespace {
 
-bool WasSent(const Object& object)
-{
-    std::int64_t uid;
-    return object.GetUID(uid) && uid < FirstOwnUID;
-}
-
 // Visits the children that go with their parent: links, and owned objects that were not sent for themselves.
 template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
 {
@@ -46,7 +40,7 @@ template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
             return;
         iDBObject* child = parent.GetChild(facts.record, 0);
         for (; child; child = child->GetNextPeer(facts.record, &parent))
-            if (isLink || !WasSent(*static_cast<Object*>(child)))
+            if (isLink || !IsNumberedByClient(*child))
                 visit(*static_cast<Object*>(child));
     });
 }
@@ -84,7 +78,7 @@ void Design::DeleteWithFollowers(Object& object)
     attempts.Try([&] {
         AsOne([&] {
             for (; !leaving.empty(); leaving.pop_back()) {
-                const Authorship author(leaving.size() == 1 ? Authorship::Present() : Author::Document);
+                const Authorship author(leaving.size() == 1 ? Authorship::Present() : Author::Nobody);
                 attempts.Try([&] { Remove(*leaving.back()); });
             }
         });
@@ -117,7 +111,7 @@ void Design::Remove(Object& object)
     SCL::cAttempts attempts;
     object.RemoveAttachments();
     while (const DBUID* tie = NextTie(object, Role::Children)) {
-        const Authorship library(Author::Document);
+        const Authorship nobody(Author::Nobody);
         Relation relation(tie);
         while (Object* last = relation.LastChild(object))
             attempts.Try([&] { relation.Exclude(object, *last); });

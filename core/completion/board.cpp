@@ -44,7 +44,7 @@ void NumberLayers(const DVQ_Database& design, DVQ_Stackup& stackup)
         if (stackup.IsBeoLayerIncluded(layer) && !layer.GetName().starts_with(DefaultStackupName + std::string(".")))
             layer.SetName(layer.GetName());
     }
-    // Those of the stackup are counted once more. Stored designs have the gaps that this leaves.
+    // The layers of the stackup are counted once more. Stored designs have the gaps that this leaves.
     for (DVQ_BeoLayer& layer : layers) {
         if (!BelongsInStackup(layer))
             layer.SetStackupIndex(index);

@@ -20,7 +20,7 @@ inline bool IsNumberedByDatabase(const iDBObject& object)
     return object.GetUID(uid) && uid >= FirstOwnUID;
 }
 
-// A client that names an object by its UID counts on finding it so again: no file may change that one.
+// A client that names an object by its UID expects to find it by that UID again, so no file may change it.
 inline void LockUID(iDBObject* object)
 {
     if (object)
@@ -33,7 +33,7 @@ inline bool IsUIDLocked(const iDBObject& object)
     return isLocked;
 }
 
-// Not an object that only the host knows.
+// Clients know every object, except those that the host has made and no client has named by its UID.
 inline bool IsKnownToClients(const iDBObject& object)
 {
     return !object.IsMadeByHost() || IsUIDLocked(object);

@@ -9,7 +9,7 @@
 // For rules that make and change the children of an object. Each change is told to listeners, who may change anything.
 namespace sdb {
 
-// Of a parent of any type that has the relation.
+// The parent is of any type that has the relation.
 inline const DBUID& RelationOf(const Handle& parent, std::string_view name)
 {
     return *parent.GetFacts().Child(name)->id;

@@ -84,7 +84,8 @@ DVQ_GoAttribute FindMirror(const Handle& owner, std::int64_t uid)
     return mirror;
 }
 
-// The next mirror that a deleted property leaves to the owner gets this one. The last that was left has the one before.
+// A mirror stays with the owner when its property is deleted. It then gets this UID, which follows those of the mirrors
+// that have stayed before.
 std::int64_t HeirloomUID(const Handle& owner, const SYS_String& name)
 {
     std::uint64_t hash = 0xCBF29CE484222325;

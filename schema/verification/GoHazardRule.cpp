@@ -34,7 +34,7 @@ std::vector<DVQ_GoHazardRule> FromTheLeavesUp(const DVQ_GoHazardRule& top)
     return rules;
 }
 
-// A group while it is found out what its rules give.
+// A group while the result of its rules is being found.
 struct Group {
     DVQ_GoHazardRule rule;
     std::size_t above = 0; // the number of the group that holds it
@@ -61,7 +61,7 @@ DVQ_GoHazardRule MarkGroups(DVQ_GoHazardRule rule)
     return rule;
 }
 
-// Whoever shows a violation weighs it by the rank of its rule.
+// Violations are weighed by the rank of their rule, so their listeners have to hear of a new one.
 void NotifyViolations(const DVQ_GoHazardRule& rule)
 {
     const SDBAIF::DBUID& relation = SchemaIds::DBUID_GoHazardRule_GoHazardData;
@@ -100,7 +100,7 @@ SDBAIF::Author AuthorOfStatus()
     return present == SDBAIF::Author::Host ? SDBAIF::Author::Nobody : present;
 }
 
-// Answers whether that is another one.
+// Answers whether the status has changed.
 bool DeriveStatus(DVQ_GoHazardRule& group)
 {
     const SDBAIF::Authorship author(AuthorOfStatus());
@@ -180,7 +180,7 @@ void AggregateRuleEnabled(const DVQ_GoHazardRule& top)
     }
 }
 
-// A document that inherits tells what users have decided of a rule, but has a former status of its group.
+// A document that inherits has the decisions of users on a rule, but an old status of its group.
 void DVQ_GoHazardRule::OnLoaded(const SDB_Database& database)
 {
     const auto isDecided = [](const DVQ_GoHazardRule& rule) {

@@ -80,7 +80,7 @@ bool ReadVertex(std::string_view text, Figure& figure)
     return true;
 }
 
-// What stands behind the type of a figure.
+// Reads a word that stands behind the type of a figure.
 bool ReadDetail(std::string_view word, Figure& figure)
 {
     if (word == "closed")

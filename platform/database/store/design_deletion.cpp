@@ -5,7 +5,7 @@
 
 namespace qor_ns::SDBAIF {
 
-// What listeners create meanwhile stays.
+// Objects that listeners create meanwhile stay.
 void Design::Clear()
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
@@ -20,7 +20,7 @@ void Design::Clear()
         while (wasPresent(object)) {
             if (!object->Is(Object::Leaving))
                 attempts.Try([&] { DeleteWithFollowers(*object); });
-            // One stays whose deletion has led to this call, or for which the memory didn't suffice.
+            // An object stays if its own deletion has led to this call, or if the memory didn't suffice.
             const bool stays = wasPresent(Object::From(object));
             object = stays ? population->Next(*object) : population->First();
         }
@@ -47,10 +47,10 @@ template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
 
 } // namespace
 
-// Everybody hears of all that goes while it is still whole, unless a larger operation is under way. A listener may
-// change anything meanwhile, except that what is leaving takes part in no new relation, and is deleted only here. If
-// one throws, all goes nevertheless: the others have been told. A host that deletes an object has modified none of
-// those that stay, unless it was the link between them.
+// Listeners hear of each object that goes while it is still whole, unless a larger operation is under way. They may
+// change anything meanwhile, but an object that is leaving takes part in no new relation, and is deleted only here. If
+// a listener throws, the others are told nevertheless, and all the objects go. A host that deletes an object has not
+// modified those that stay, unless the object was the link between them.
 void Design::DeleteWithFollowers(Object& object)
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
@@ -105,7 +105,7 @@ const DBUID* NextTie(const Object& object, Role role)
 
 } // namespace
 
-// It needs no memory but for what the listeners are told, and leaves nothing behind where that fails.
+// Only telling the listeners needs memory. Where that fails, the object goes nevertheless.
 void Design::Remove(Object& object)
 {
     SCL::cAttempts attempts;

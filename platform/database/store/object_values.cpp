@@ -158,7 +158,7 @@ int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
     return Written(property->id, *field);
 }
 
-// What needs memory comes first: without it, the object keeps its name wherever that is known.
+// The steps that need memory come first: if one fails, the object keeps its name wherever that is known.
 void Object::Rename(StoredText& name, std::string_view newName)
 {
     Design& design = In();

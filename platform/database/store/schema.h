@@ -46,9 +46,9 @@ public:
     // relations.
     static bool Knows(int id) { return id > GeometryID && id < s_count.load(std::memory_order_relaxed); }
     static const SchemaFacts& Of(int id) { return s_facts[id]; }
-    // Of any other id: that it is neither a type nor a property nor a relation.
+    // Any other id is neither a type nor a property nor a relation.
     static const SchemaFacts& Of(const DBUID* id) { return s_facts[id && Knows(id->id) ? id->id : 0]; }
-    // Of the relations that are kept under the id, the one that parents of the type have.
+    // Several relations may be kept under the id. This is the one that parents of the type have.
     static const SchemaFacts& Of(int storedAs, int parentType);
     // The id under which an object keeps the flags of a property or relation.
     static int FlaggedAs(int id)

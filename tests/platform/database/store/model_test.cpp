@@ -44,7 +44,7 @@ const std::vector<Kind>& Relations()
     return relations;
 }
 
-// What the database should hold, in the plainest form.
+// An object that the database should hold, in the plainest form.
 struct Thing {
     const DBUID* type;
     iDBObject* object;

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-// What is on the benchmark board. It is made before any clock runs, and every board is built from it.
+// The content of the benchmark board. It is made before any clock runs, and every board is built from it.
 struct BoardPlan {
     struct Object {
         std::int64_t uid;

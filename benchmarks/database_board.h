@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-// The same board in the object database, built and read through its interface.
+// The benchmark board in the object database, built and read through its interface.
 class DatabaseBoard {
 public:
     explicit DatabaseBoard(const BoardPlan& plan);

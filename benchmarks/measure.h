@@ -13,10 +13,10 @@ struct Cost {
     double peakMegabytes;
 };
 
-// What it takes to make something that is then kept.
+// The cost of making something that is then kept.
 Cost Measure(const std::function<void()>& make);
-// The same, but it is made in a process of its own, where it finds no free memory that something else has left. What is
-// prepared there doesn't count.
+// Here it is made in a process of its own, where it finds no free memory that something else has left. Preparing there
+// doesn't count.
 Cost MeasureApart(
     const std::function<void()>& make, const std::function<void()>& prepare = [] {});
 

@@ -11,7 +11,7 @@ constexpr double arcTolerance = 100;
 // The outline of a geometry as it is sent, in the units of the database and with its corners on the arcs.
 ClipperLib::Path PolygonOf(const DVQ_Geometry& geometry);
 
-// What is known of some copper, to tell whether two ways have led to the same.
+// The size of some copper, to tell whether two ways have led to the same.
 struct CopperSize {
     double area = 0;
     double border = 0; // its length

@@ -25,8 +25,8 @@ public:
     int EnableNotifications(int enable, int notifyAll);
     void NotifyAll();
 
-    // What the schema says of a type or a relation; null for any other id. Where the children of a relation don't know
-    // their parent, the schema doesn't know the children.
+    // The schema answers these for a type or a relation; null for any other id. Where the children of a relation don't
+    // know their parent, the schema doesn't know the children.
     qor_ns::SCC_PropNode* GetPropList(const DBUID* type) const override;
     const DBUID* GetSelectionPropId(const DBUID* type) const override;
     const DBUID* GetHighlightPropId(const DBUID* type) const override;
@@ -42,7 +42,7 @@ public:
     qor_ns::SYS_String GetGeomStackupName() const { return m_stackupName; }
     // Null when there is none of that number. The stackup keeps the layer.
     qor_ns::SDBAIF::iGeomLayer* GetGeomLayer(std::uint64_t number) const;
-    // The same with a reference for the caller.
+    // This one adds a reference for the caller.
     bool GetGeomLayer(std::uint64_t number, qor_ns::SDBAIF::iGeomLayer** layer) const;
     // The geometry layer for a layer of the exchange.
     virtual std::uint64_t GetPhysicalLayerNumber(std::uint64_t exchangeNumber) { return exchangeNumber; }
@@ -55,11 +55,11 @@ public:
     // inherit from the document that the design was loaded from, or be the very tree that it was loaded from.
     void Save(qor_ns::SCL::iStorageItem* root, bool modifiedOnly);
     // Adds to the design what the sections say. Makes the default geometry layers if there are none. Listeners hear of
-    // it when all is loaded; of what is gone by then, they get only the address.
+    // it when all is loaded; if an object is gone by then, they get only its address.
     virtual void Load(qor_ns::SCL::iStorageItem* root);
 
-    // The deleted objects that a save has to list, by the schema name of the type and the name of their item. Of those
-    // that are deleted here they are the inherited ones, which would otherwise come back.
+    // The deleted objects that a save has to list, by the schema name of the type and the name of their item. An object
+    // that is deleted here is listed only if it is inherited, since it would otherwise come back.
     void RegisterDeletion(const char* type, const char* object, bool isDeleted);
     bool HasRegisteredDeletions(const char* type) const;
     // Whether this host, now or in a session that was loaded, has deleted what clients know by the name. Where the name
@@ -67,7 +67,8 @@ public:
     bool IsDeletedByHost(const DBUID* type, std::int64_t uid) const;
     bool IsDeletedByHost(const DBUID* type, const qor_ns::SYS_String& name,
                          qor_ns::SDBAIF::iDBObject* owner = nullptr) const;
-    // Writes those of a type into its section, except the items that objects have been loaded from again.
+    // Writes the deleted objects of a type into its section. An item from which an object has been loaded again is left
+    // out.
     void SaveDeleted(const DBUID* type, qor_ns::SCL::iStorageItem* root) const;
 
 protected:

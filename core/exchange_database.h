@@ -18,7 +18,7 @@ public:
     // One without a design, for loaders that are made without a database: it holds nothing and makes nothing.
     static DVQ_Database& None();
 
-    // What is known of a design that is being received stays with it: other databases over its root know the same.
+    // The state of a design that is being received stays with the design: other databases over its root share it.
     void Attach(qor_ns::SDBAIF::iDatabase* root, qor_ns::SDBAIF::iIDSet* ids) override;
     void Clear() override;
     void Load(qor_ns::SCL::iStorageItem* root) override;
@@ -55,7 +55,7 @@ public:
     // The name of the product that the design comes from, if it is one of those that are known here.
     qor_ns::SYS_String GetDesignType() const;
 
-    // What comes in a command of another client is refused. Without a client of its own the database takes everything.
+    // Everything in a command of another client is refused. Without a client of its own the database takes everything.
     void SetThisClientId(std::uint16_t client);
     // The client whose transaction is being received, or 0.
     std::uint16_t GetOtherClientId() const { return m_transactionClient; }

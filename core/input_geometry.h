@@ -23,7 +23,7 @@ public:
     double GetWidth() override;
     qor_ns::SDBAIF::EGeomType GetGeometryType() override;
 
-    // Of a box and of other figures only the vertices are known.
+    // Boxes and other figures show only their vertices.
     bool GetCircle(double& x, double& y, double& radius) override;
     bool GetRectangle(double&, double&, double&, double&) override { return false; }
     bool GetSegment(double& x1, double& y1, double& x2, double& y2) override;
@@ -47,7 +47,7 @@ private:
     DVQ_Point m_place; // where that is shown
 };
 
-// The same, but of a geometry with a width the outline that it has with it.
+// Shows a geometry with a width by the outline that the width gives it, and any other as DVQ_NativeInputGeomIter does.
 class DVQ_InputGeomIter : public qor_ns::SDBAIF::iInputGeomIter {
 public:
     explicit DVQ_InputGeomIter(const DVQ_Geometry* geometry, bool forceFilled = false);

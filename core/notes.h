@@ -2,7 +2,7 @@
 
 #include "platform/database/handle.h"
 
-// What the library notes on objects for later. These are properties of no type: they are never saved, and to write one
+// The library makes notes on objects for later. These are properties of no type: they are never saved, and to write one
 // modifies nothing.
 namespace sdb::Note {
 

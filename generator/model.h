@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-// What the schema files say, with every name resolved. Whoever writes code from the schema reads only this.
+// The content of the schema files, with every name resolved. The code that writes from the schema reads only this.
 namespace generator {
 
 struct Type;
@@ -106,8 +106,8 @@ struct Rule {
     std::string declaration;
     std::string text;
 
-    // What is declared so is a function beside the concrete handle. Everything else is a member of it, or of its
-    // loader.
+    // A declaration that begins so is that of a function beside the concrete handle. Everything else is a member of it,
+    // or of its loader.
     static constexpr std::string_view Function = "extern ";
     bool isFunction() const { return declaration.starts_with(Function); }
     bool isMember() const { return !isFunction() && !isLoaderMember(); }
@@ -141,7 +141,7 @@ struct Type {
     std::string loaderAlias;
     std::vector<Rule> rules;
 
-    // Of a link type.
+    // Only a link type has these.
     const Relation* firstEnd = nullptr;
     std::optional<Relation> secondEnd;
 

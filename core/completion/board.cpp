@@ -44,7 +44,7 @@ void NumberLayers(const DVQ_Database& design, DVQ_Stackup& stackup)
         if (stackup.IsBeoLayerIncluded(layer) && !layer.GetName().starts_with(DefaultStackupName + std::string(".")))
             layer.SetName(layer.GetName());
     }
-    // Those of the stackup are counted once more. Stored designs have the gaps that this leaves.
+    // The layers of the stackup are counted once more. Stored designs have the gaps that this leaves.
     for (DVQ_BeoLayer& layer : layers) {
         if (!BelongsInStackup(layer))
             layer.SetStackupIndex(index);
@@ -87,7 +87,7 @@ void GiveLayersTheirSentNames(DVQ_Database& design)
 
 void SortStackups(const SDB_Database& design)
 {
-    const Authorship document(Author::Document); // what a user has put into a stackup stays the user's
+    const Authorship nobody(Author::Nobody); // what a user has put into a stackup stays the user's
     for (DVQ_Stackup stackup; stackup.GetNext(&design);) {
         auto layers = ChildrenOf<DVQ_BeoLayer>(stackup, SchemaIds::DBUID_Stackup_BeoLayer);
         if (std::ranges::is_sorted(layers, {}, &DVQ_BeoLayer::GetStackupIndex))

@@ -39,7 +39,7 @@ DVQ_BeoNet FindSpareNet(const DVQ_Database& database)
 {
     DVQ_BeoNet net;
     while (net.GetNext(&database))
-        if (std::int64_t uid; net.GetUID(uid) && uid >= FirstOwnUID && IsSpareName(NameForClients(net)))
+        if (IsNumberedByDatabase(*net.GetHandle()) && IsSpareName(NameForClients(net)))
             break;
     return net;
 }

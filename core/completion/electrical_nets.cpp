@@ -10,8 +10,8 @@
 #include <set>
 #include <vector>
 
-// The constraint data and the board know each other by names alone: by those that clients have given. What has none
-// would be made anew by each load.
+// The constraint data and the board know each other by names alone: by those that clients have given. Each load would
+// make an object without a name anew.
 namespace sdb {
 
 void BuildElectricalNets(const SDB_Database& design)

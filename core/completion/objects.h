@@ -11,7 +11,7 @@
 
 namespace sdb {
 
-// Whatever a user has called the object since.
+// The name by which clients know the object, whatever a user has called it since.
 inline qor_ns::SYS_String NameForClients(const cHandle& object)
 {
     qor_ns::SYS_String name;
@@ -22,7 +22,8 @@ inline qor_ns::SYS_String NameForClients(const cHandle& object)
     return name;
 }
 
-// Not an object that a user has made, nor one from a file: that has only what was complete, or what a user has made so.
+// Whether a client has sent the object, and no file has brought it. An object from a file was complete, or a user has
+// left it so.
 inline bool IsReceived(const Handle& object)
 {
     return qor_ns::SDBAIF::IsKnownToClients(*object.GetHandle()) && !object.IsInherited();

@@ -53,7 +53,7 @@ bool IsStray(const DVQ_BeoPin& pin)
 
 void DeletePinsWithoutComponent(const SDB_Database& design)
 {
-    // Their pads would stay on the layers as copper and clearances of nothing.
+    // The pads of such a pin go, too: they would stay on the layers as copper and clearances that belong to nothing.
     for (DVQ_BeoPin& pin : AllWhere<DVQ_BeoPin>(design, IsStray)) {
         for (DVQ_BeoPadInstance pad; pin.GetNextBeoPadInstance(&pad);)
             pad.Delete();

@@ -50,7 +50,7 @@ void BuildCopperAreas(DVQ_Database& design);
 void GiveLayersTheirSentNames(DVQ_Database& design);
 // Answers the board outline, which holds the stackup.
 DVQ_BeoBoardOutline BuildDefaultStackup(const DVQ_Database& design);
-// Whoever walks a stackup then meets its layers in the order of their StackupIndex.
+// Afterwards, a walk over a stackup meets its layers in the order of their StackupIndex.
 void SortStackups(const SDB_Database& design);
 void MergeBoardOutline(const SDB_Database& design, DVQ_BeoBoardOutline& outline);
 

@@ -18,7 +18,7 @@ namespace sdb {
 // callback returns, its object is the current one again.
 class ExchangeIntake : public DVQ_InputInterface {
 public:
-    // Of a type that somebody else owns, the exchange changes objects but makes none.
+    // Somebody else may own a type. The exchange then changes its objects but makes none.
     virtual void SetOwnedType(std::int16_t code) { m_ownedTypes.insert(code); }
     virtual bool IsOwnedType(std::int16_t code) const { return m_ownedTypes.contains(code); }
     // A loader has made the object because a relation named it before it was sent itself.
@@ -94,7 +94,7 @@ public:
 protected:
     using Loader = DVQ_InputInterface;
 
-    // What comes while it is closed is refused.
+    // While it is closed, all that comes is refused.
     bool m_isOpen = true;
 
 private:

@@ -17,7 +17,7 @@ namespace {
 constexpr int highestExchangeNumber = 0xFFFF;
 constexpr int highestElectricalNumber = 0xFF;
 
-// All layers. Those of the list stand in its order, the others where they were made.
+// All layers. The listed ones stand in the order of the list, the others where they were made.
 std::vector<DVQ_BeoLayer> LayersInOrderOf(const std::vector<cHandle>& list, const DVQ_Database& design)
 {
     std::vector<const cHandle*> listed;
@@ -51,7 +51,7 @@ void DVQ_Database::Init(int layerCount, const char* stackupName)
 {
     SetGeomStackup(stackupName, std::uint64_t(layerCount));
 
-    // What belongs to no single layer lies on the layer 0.
+    // Objects that belong to no single layer lie on the layer 0.
     const SDBAIF::Authorship client(SDBAIF::Author::Client);
     DVQ_BeoLayer allLayers;
     if (!allLayers.Get(0, this)) {

@@ -9,8 +9,8 @@
 
 namespace sdb {
 
-// What is known of a design while it is being received. All database objects over the design share it, so that one may
-// complete what another has received.
+// The state of a design that is being received. All database objects over the design share it, so that one may complete
+// what another has received.
 struct Reception {
     using cHandle = SYSDB::External::cHandle;
 
@@ -29,7 +29,7 @@ struct Reception {
     std::optional<std::set<const qor_ns::SDBAIF::iDBObject*>> newlyOutlined;
     bool HasLayer(std::size_t number) const { return number < layers.size() && layers[number].type != -1; }
 
-    // That of the design; a new one without a design.
+    // The reception of the design; a new one without a design.
     static std::shared_ptr<Reception> Of(qor_ns::SDBAIF::iDatabase* design);
 };
 

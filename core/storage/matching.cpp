@@ -1,7 +1,6 @@
 #include "core/storage/matching.h"
 
 #include "platform/core/storage_tree.h"
-#include "platform/database/geometry/text.h"
 #include "platform/database/loader.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"

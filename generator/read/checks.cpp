@@ -15,7 +15,7 @@ static void checkSections(const Model& model)
                                    std::to_string(due));
 }
 
-// Whoever hangs in the end of a link reads whose end it is.
+// A link object reads the object at each end of its link, and so does the second end.
 static void checkEnd(const Type& type, const Relation& end, const Type& parent)
 {
     if (std::ranges::find(type.parents, &end, &Parent::relation) == type.parents.end())

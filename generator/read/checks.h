@@ -4,7 +4,7 @@
 
 namespace generator {
 
-// Refuses what no single line can show to be wrong.
+// Refuses mistakes that no single line shows.
 void check(const Model& model);
 
 } // namespace generator

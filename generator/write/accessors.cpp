@@ -11,13 +11,13 @@ const Operation Set = {"bool", "Set{Name}(const {Value}& value)", "return Write(
 const Operation GetAt = {"{Value}", "{Getter}(int index) const", "return Read({id}, {Value}({initial}), index);"};
 const Operation SetAt = {"bool", "Set{Name}(const {Value}& value, int index)", "return Write({id}, value, index);"};
 
-// Of properties that aren't stored.
+// For properties that aren't stored.
 const Operation GetNothing = {
     .result = "{Value}", .signature = "{Getter}() const", .body = "return {};", .isInline = true};
 const Operation SetNothing = {
     .result = "bool", .signature = "Set{Name}(const {Value}&)", .body = "return true;", .isInline = true};
 
-// A number that an enumeration has a name for is told by that.
+// A number of an enumeration is shown by its name, if it has one.
 std::string noteOf(const Property& property)
 {
     const std::string unit = property.unit.empty() ? "" : "in " + property.unit;

@@ -18,7 +18,7 @@ std::string loaderBase(const Type& type)
     return "sdb::OwnLoader<" + concreteClass(type) + ">";
 }
 
-// Empty where the loader has no rules. What is no callback is the loader's own business.
+// Empty where the loader has no rules. Everything but the callbacks is private.
 std::string loaderClass(const Type& type)
 {
     std::string callbacks, others;

@@ -8,7 +8,7 @@ namespace generator {
 
 namespace {
 
-// Members that differ from what they are without being named.
+// The members of a table row. Those that have their default are left out.
 class Row {
 public:
     void add(const std::string& member, const std::string& value) { m_members.push_back("." + member + " = " + value); }

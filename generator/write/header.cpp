@@ -47,7 +47,7 @@ std::string forwardDeclarations(const Type& type)
     return text.empty() ? text : text + "\n";
 }
 
-// What all types can do, but only some offer.
+// All types have these operations, but only some publish them.
 std::string published(const Type& type)
 {
     std::string text;

@@ -8,7 +8,7 @@ namespace generator {
 
 namespace {
 
-// What a relation offers, by its form. The names in braces are filled in.
+// The operations of a relation, by its form. The names in braces are filled in.
 const std::vector<Operation> Plain = {
     {"void", "Include{Relation}({Child}& child)", "AddChild({id}, child);"},
     {"void", "Exclude{Relation}({Child}& child)", "RemoveChild({id}, child);"},
@@ -46,7 +46,7 @@ const std::vector<Operation> Linked = {
     {"std::int64_t", "Get{Relation}Count() const", "return CountChildren({id});"},
 };
 
-// What a child offers.
+// The operations of a child.
 const std::vector<Operation> Parents = {
     {"bool", "Get{Getter}({Parent}* parent) const", "return Parent({id}, parent);"},
 };

@@ -27,13 +27,13 @@ struct Group {
     std::string collection = {}; // the class behind that name
 };
 
-// What the generated handle of a type adds to the common operations. The virtual ones come last.
+// The operations that the generated handle of a type adds to the common ones. The virtual ones come last.
 std::vector<Group> operations(const Type& type);
 
 // The getters and setters among them.
 Group accessors(const Type& type, bool areVirtual);
 
-// What the concrete handle has instead when the name is kept unique by that of a parent.
+// The concrete handle has these instead when the name is kept unique by that of a parent.
 std::vector<Operation> qualifiedName(const Type& type);
 
 // The static operation of a concrete handle with an exchange loader of its own.

@@ -6,13 +6,13 @@
 // The texts of the generated files, and of their larger parts.
 namespace generator {
 
-// Of one type: its header, its operations, and last its tables.
+// These write one type: its header, its operations, and last its tables.
 std::string writeHeader(const Type& type);
 std::string writeConcreteClass(const Type& type);
 std::string writeSource(const Type& type);
 std::string writeFacts(const Type& type);
 
-// Of the enumerations of a family.
+// These write the enumerations of a family.
 std::string writeEnumerations(const Model& model, const std::string& family);
 std::string writeEnumerationNames(const Model& model, const std::string& family);
 

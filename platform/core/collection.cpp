@@ -21,7 +21,7 @@ struct Element {
 // The sorts of a collection and of all above it, the uppermost first.
 using Sorts = std::vector<const iComparator*>;
 
-// What a sort takes for equal stands as in the parent, and in the end in the order of arrival.
+// Elements that a sort takes for equal stand as in the parent, and in the end in the order of arrival.
 struct InOrder {
     const Sorts& sorts;
 

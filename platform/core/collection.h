@@ -11,7 +11,7 @@ namespace qor_ns::SCL {
 // Without a sort and a filter it only passes on what the parent answers. With either it keeps a list. It builds that
 // list, and begins to follow the parent, when it is first read; what changes later is gathered until the next read.
 //
-// The parent isn't counted. Whoever sets it takes it away again before it goes.
+// The parent isn't counted. The caller that sets it has to take it away again before it goes.
 class cCollection : public virtual tRefCounted<iRefCounted>,
                     public virtual tEvent<iContainer>,
                     public virtual cFiltered,

@@ -22,7 +22,7 @@ public:
     virtual bool Meets(void* object) const = 0;
 };
 
-// What has a filter, or none: then every object meets it.
+// It may have a filter. Without one, every object meets it.
 class cFiltered : public iFilter {
 public:
     bool Meets(void* object) const override { return !GetFilter() || GetFilter()->Meets(object); }
@@ -52,7 +52,7 @@ public:
 
     virtual bool AddHandle(void* object) = 0;
     virtual bool RemoveHandle(void* object) = 0;
-    // Removes each element that is here at the call. What comes meanwhile stays.
+    // Removes each element that is here at the call. Elements that come meanwhile stay.
     virtual void Clear();
 
     virtual iContainer* GetParent() const = 0;

@@ -5,7 +5,7 @@
 
 namespace qor_ns::SCL {
 
-// What can be kept and deleted without knowing its type.
+// An object that can be kept and deleted without knowing its type.
 class iObject {
 public:
     virtual ~iObject() = default;

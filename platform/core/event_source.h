@@ -14,9 +14,9 @@ namespace qor_ns::SCL {
 // An event source with the given interface: first all views take an event in, and then the listeners are told, in the
 // order in which they were added.
 //
-// A listener may add and remove listeners, notify again, and delete the source. Who is added during a notification
-// hears nothing until the outermost one has ended; who is removed hears nothing more. Also after one has thrown the
-// others are told; then the first exception goes on to the caller.
+// A listener may add and remove listeners, notify again, and delete the source. One that is added during a notification
+// hears nothing until the outermost one has ended; one that is removed hears nothing more. If a listener throws, the
+// others are told nevertheless, and then the first exception goes on to the caller.
 template <class Interface> class tEvent : public Interface {
 public:
     tEvent() = default;
@@ -77,7 +77,8 @@ public:
             if (record->listener)
                 record->listener->UpdateView(event, record->DataFor(data), context);
     }
-    // Whoever was told before may have undone it: asks for each listener what the event is by now, 0 for none.
+    // An earlier listener may have undone the change, so `eventNow` answers before each call what the event is by now,
+    // or 0 for none.
     template <class EventNow> void Tell(void* data, void* context, EventNow eventNow)
     {
         if (HasListeners())

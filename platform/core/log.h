@@ -20,7 +20,7 @@ void LogMessage(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
 // From here on every line goes to the sink, on the thread that logs it.
 void StartLog(std::function<void(const char* line)> sink);
-// The same into a file, behind what it already holds. False when it can't be opened; a running log then goes on.
+// This writes every line to the end of a file. False when it can't be opened; a running log then goes on.
 bool StartLog(const SYS_String& path);
 void StopLog();
 

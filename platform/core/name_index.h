@@ -20,7 +20,7 @@ template <class T, auto NameOf> class NameIndex {
 public:
     std::size_t Count() const { return m_count; }
 
-    // What was last put under the name, if it still bears it.
+    // The element that was last put under the name, if it still bears it.
     T* Find(std::string_view name) const
     {
         if (m_count == 0)

@@ -19,7 +19,7 @@ namespace qor_ns::SCL {
 class iStorageItem {
 public:
     SYS_String GetName() const { return std::string(ViewName()); }
-    // What is only viewed ends with a zero, and stays until the item is changed.
+    // A viewed text ends with a zero, and stays until the item is changed.
     virtual std::string_view ViewName() const = 0;
     // Null for the root.
     virtual iStorageItem* GetParent() const = 0;
@@ -50,11 +50,11 @@ public:
     // Whether it has an attribute or a child item.
     virtual bool HasContent() const = 0;
 
-    // Takes the item and all beneath it out of the document. What is inherited stays, as if never changed.
+    // Takes the item and all beneath it out of the document. Inherited items stay, as if they had never been changed.
     virtual void Remove() = 0;
 
     // Attributes. Each can be read in every form: a text as the number that it begins with, and a number as its digits.
-    // What is missing gives the default; what is no number, or too long for its type, gives 0.
+    // A missing attribute gives the default; one that is no number, or too long for its type, gives 0.
     virtual std::optional<std::string_view> ViewAttribute(const char* name) const = 0;
     bool HasAttribute(const char* name) const { return ViewAttribute(name).has_value(); }
     bool GetStringAttribute(SYS_String* text, const char* name, const char* missing = nullptr) const;

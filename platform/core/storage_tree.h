@@ -25,8 +25,8 @@ public:
     // The item that holds all others. It has no name, and is the same one as long as the tree lives.
     iStorageItem* GetRoot() const;
 
-    // These end all other items, and the walks over them; who walks just then can still read the item at hand. A tree
-    // that can't be read is empty.
+    // These end all other items, and the walks over them. A walk that is under way can still read its present item. A
+    // tree that can't be read is empty.
     void Clear();
     bool Load(const SYS_String& path);
     // Begins an empty document that inherits from the one at the path.

@@ -7,12 +7,16 @@
 
 namespace qor_ns::SDBAIF {
 
-// Who writes to a design: this host with its users; a client that sends one; the library, when it completes what has
-// been sent; or a document that is being loaded, whose items tell what is modified.
-enum class Author : std::uint8_t { Host, Client, Library, Document };
+// Who writes to a design decides what becomes modified.
+enum class Author : std::uint8_t {
+    Host,     // with its users: whatever it writes becomes modified
+    Client,   // sends a design: whatever it writes over is no longer modified
+    Library,  // completes what has been sent, and leaves alone what is modified
+    Document, // is being loaded, and tells itself what is modified
+    Nobody,   // a value merely follows from another one, as the number of a net's pins does, and isn't modified
+};
 
-// The time in which somebody is the author, on one thread. Only what the host writes becomes modified. What a client
-// writes over it no longer is, and the library leaves it as it is.
+// The time in which somebody is the author, on one thread.
 class Authorship {
 public:
     explicit Authorship(Author author) : m_former(std::exchange(s_present, author)) {}
@@ -20,8 +24,8 @@ public:
     ~Authorship() { s_present = m_former; }
 
     static Author Present() { return s_present; }
-    // What the library completes counts as sent.
-    static bool IsForClients() { return s_present == Author::Client || s_present == Author::Library; }
+    // The library completes a design as its client would have sent it.
+    static bool CountsAsSent() { return s_present == Author::Client || s_present == Author::Library; }
 
 private:
     // Each write asks for it: this model reads it without a call, also in a shared library.

@@ -49,7 +49,7 @@ cDatabase::~cDatabase() = default;
 
 void cDatabase::Attach(iDatabase* root, iIDSet* /*ids*/)
 {
-    // Whoever hears that these go may ask for new ones.
+    // A listener that hears that these go may ask for new ones.
     const auto former = std::exchange(m_marked, {});
     m_root = root;
 }

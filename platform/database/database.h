@@ -33,7 +33,7 @@ public:
     bool InitID(DBUID* id, bool create);
     // The events about the objects of a type.
     void AddListener(qor_ns::SCL::iListener* listener, const DBUID* type);
-    // The same. Neither the mask nor the flag keeps an event away; each one comes with a mask of its own.
+    // Neither the mask nor the flag keeps an event away; each one comes with a mask of its own.
     void AddListener(qor_ns::SCL::iListener* listener, const qor_ns::SCL::iEventMask* /*mask*/, const DBUID* type,
                      bool /*flag*/)
     {
@@ -54,7 +54,7 @@ public:
     qor_ns::SCL::cCollection* GetSelector(const DBUID* type);
     qor_ns::SCL::cCollection* GetHighlighter(const DBUID* type);
 
-    // What the layer knows of its types and relations; null for any other id.
+    // The types and relations that this layer knows; null for any other id.
     virtual int GetTypesCount() const;
     virtual const DBUID* GetRelationshipParentID(const DBUID* /*relation*/) const { return nullptr; }
     virtual const DBUID* GetRelationshipChildID(const DBUID* /*relation*/) const { return nullptr; }

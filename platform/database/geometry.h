@@ -18,7 +18,7 @@ public:
     virtual bool GetNextGeom() = 0;
     virtual bool GetGeomIter(iInputGeomIter** geometry) = 0;
 
-    // Of the current figure. A negative width is that of a figure that is forced filled: it adds nothing to it.
+    // These tell of the current figure. One that is forced filled has a negative width, which adds nothing to it.
     virtual bool IsClosed() = 0;
     virtual bool IsFilled() = 0;
     virtual bool IsHole() = 0;
@@ -43,7 +43,7 @@ public:
     virtual bool IsEmpty() const = 0;
 };
 
-// What is stored can be stored again: an iterator over a stored shape is an input geometry too.
+// A stored shape can be stored again: an iterator over it is an input geometry, too.
 using iGeomIter = iInputGeomIter;
 
 // One layer of a geometry stackup, compared by identity. It finds the shapes that objects have on it.
@@ -76,7 +76,7 @@ public:
     virtual bool SubtractFrom(iInputGeomIter* geometry, iGeomIter** rest) = 0;
 };
 
-// Makes and measures geometries. What it hands out carries one reference for the caller.
+// Makes and measures geometries. Each object that it hands out carries one reference for the caller.
 class iGeomEngine {
 public:
     virtual ~iGeomEngine() = default;
@@ -86,8 +86,8 @@ public:
     virtual bool GetExtents(iInputGeomIter* geometry, double& left, double& bottom, double& right, double& top) = 0;
     // An iterator of its own over the same geometry, which stays usable when the shape is replaced.
     virtual bool CreateInputIterator(iInputGeomIter** copy, iGeomIter* geometry) = 0;
-    // What the geometry covers with its widths, each enlarged by the extra width, as filled polygons without a width.
-    // Figures whose width adds nothing stay as they are.
+    // The area that the geometry covers with its widths, each enlarged by the extra width, as filled polygons without a
+    // width. Figures whose width adds nothing stay as they are.
     virtual bool CreateWidthIterator(iInputGeomIter** outline, iInputGeomIter* geometry, double extraWidth) = 0;
 
     // A path starts at a point and goes on by arcs and lines; unless it is open, it returns to its start. Its width has

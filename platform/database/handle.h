@@ -44,7 +44,7 @@ public:
     bool IsValid() const final { return m_generation & 1 && Object::GenerationAt(m_target) == m_generation; }
 
     void SetHandle(Object* object) { Attach(object, nullptr, nullptr); }
-    // The same: objects know their database, and nobody counts the references to them.
+    // These do the same, since objects know their database and nobody counts the references to them.
     void SetHandle(void* object, const cDatabase* /*database*/) { Attach(object, nullptr, nullptr); }
     void AttachNoAddRef(Object* object) { SetHandle(object); }
     // Null when the handle is empty or the object has been deleted.
@@ -53,7 +53,7 @@ public:
     virtual qor_ns::SYS_String GetName() const;
     // Refers to the first object of the handle's type that bears the name, or else to none.
     virtual int GetByName(const cDatabase* database, const char* name);
-    // Of the handle; where it may refer to objects of any type, of its object.
+    // The handle's type or, where the handle may refer to objects of any type, that of its object.
     virtual const DBUID* GetTypeId() const;
 
 private:

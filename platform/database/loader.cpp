@@ -6,6 +6,14 @@
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
 
+bool SDBAIF::ShapeFromText(const char* text, std::string& shape)
+{
+    const auto geometry = text ? GeometryFromText(text) : std::nullopt;
+    if (geometry)
+        shape = EncodeShape(*geometry);
+    return geometry.has_value();
+}
+
 namespace SYSDB::External {
 
 namespace {

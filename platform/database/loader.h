@@ -14,6 +14,10 @@ public:
     virtual void Save(SCL::iStorageItem* root, bool modifiedOnly) = 0;
 };
 
+// Turns the text of a stored shape into what the database keeps of it, which is the same for equal shapes. False, and
+// nothing changed, when the text isn't that of a shape.
+bool ShapeFromText(const char* text, std::string& shape);
+
 } // namespace qor_ns::SDBAIF
 
 namespace SYSDB::External {

@@ -26,7 +26,8 @@ extern const DBUID DBUID_Geometry; // indexes the flags of an object's shape
 constexpr int WholeObject = -1;
 
 enum EEvent {
-    // Sent while the object is still whole. What goes during an operation is known only by its address: see AsOne.
+    // Sent while the object is still whole. An object that goes during an operation is known only by its address: see
+    // AsOne.
     ObjectDeleted = 0x60000001,
     PropertyChanged = 0x60000002,
     AnythingChanged = 0x60000003,
@@ -87,10 +88,10 @@ public:
     // The parents in a shared relation, from 0 on in the order in which they included the object.
     virtual iDBObject* GetParentAt(const DBUID* /*relation*/, std::int64_t /*number*/) const { return nullptr; }
 
-    // What the object holds in a relation; a database holds the objects of each type, in the order of their creation.
+    // The children in a relation. Those of a database are the objects of each type, in the order of their creation.
     virtual std::int64_t GetCount(const DBUID* /*id*/) const { return 0; }
     virtual iDBObject* GetChild(const DBUID* /*id*/, std::int64_t /*position*/) const { return nullptr; }
-    // The same, but of a relation that is filled by position only the places that are taken count.
+    // This passes over the free places of a relation that is filled by position.
     virtual iDBObject* GetMember(const DBUID* id, std::int64_t number) const { return GetChild(id, number); }
     virtual iDBObject* GetByName(const DBUID* /*id*/, const char* /*name*/) const { return nullptr; }
     // The neighbours in a relation, or among the objects of the type. Only in a shared relation does the parent
@@ -103,8 +104,8 @@ public:
         return false;
     }
 
-    // What happens to those children or objects, as the events of a container; the data is the child. Null for an id
-    // without a number. The source is there for whoever listens to it at once, and as long as somebody does.
+    // Tells what happens to those children or objects, by the events of a container; the data is the child. Null for an
+    // id without a number. Listen to the source at once: it stays only as long as somebody does.
     virtual SCL::iEvent* ChangesOf(const DBUID* /*id*/) { return nullptr; }
 
     // The one shape. Setting it replaces the old one; three nulls remove it.
@@ -140,12 +141,14 @@ protected:
     std::uint32_t m_state = 1;
 };
 
-// What the layer above declares of a relation, before objects use it.
+// How the database has to keep a relation: the layer above declares it, before objects use it.
 struct RelationFacts {
     const DBUID* parentType = nullptr;
     bool shared = false;     // a child stands under each parent that includes it
     bool owned = false;      // children that no client gave a UID are deleted with their parent
     bool positioned = false; // filled by position, with gaps
+    bool telling = false;    // the children answer other values when those of their parent change
+    bool within = false;     // the children's names count only within their parent
     // Relations of one kind and child type that share one parent and one set of flags. The first one's record reaches a
     // parent of any type, every other record only a parent of its own type.
     const DBUID* joinedWith = nullptr;
@@ -153,10 +156,8 @@ struct RelationFacts {
     const DBUID* firstEnd = nullptr;
     // Called when a child has changed its parent, in whatever way; a side without a parent is null.
     void (*moved)(iDBObject* child, iDBObject* from, iDBObject* to) = nullptr;
-    // What the children answer depends on their parent's values.
-    bool telling = false;
-    // The names of the children count only within their parent.
-    bool within = false;
+
+    bool operator==(const RelationFacts&) const = default;
 };
 
 // A set of geometry layers, numbered from 0.

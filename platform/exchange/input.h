@@ -7,7 +7,7 @@
 // relations and geometry, and ends with OnEndObjectUpdate.
 class DVQ_InputInterface {
 public:
-    // What every callback answers.
+    // Every callback answers one of these.
     static constexpr int Accepted = 0; // or ignored
     static constexpr int Refused = 2;
 

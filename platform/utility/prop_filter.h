@@ -33,7 +33,7 @@ private:
 // A new choice of the names that the relations of a kind of value have.
 SCC_StdProperty* SCC_NewRelationsChoice(SCC_ValueKind kind);
 
-// What a property with values of type V answers to a search. A handle type answers for itself.
+// A search by a property with values of type V uses these. A handle type has its own.
 
 template <class V> SCC_StdPropFilter* SCC_GetPropFilter(SCC_StdProperty* property)
 {

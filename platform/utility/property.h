@@ -21,7 +21,7 @@ public:
 };
 
 // The base of all property objects. A property overrides GetRawValue; one that can be written, HasSetMethod and
-// SetRawValue too. Whoever asks for a property object gets one of their own, to be kept in an SCC_SharedPointer; see
+// SetRawValue too. Each call that asks for a property object makes a new one, to be kept in an SCC_SharedPointer; see
 // SCC_PropNode for those of the object types.
 //
 // A property without a value of its own shows and sets that of its data source. So the choice of an enumeration shows
@@ -45,7 +45,7 @@ public:
     int HasDefaultValue(void* object, void* context = nullptr);
     int ResetToDefault(void* object, void* context = nullptr);
 
-    // The same for all objects of a container: the value that they share, and a change of all or none.
+    // These take all objects of a container: they read the value that all share, and change all or none.
     int GetValue(SCL::iContainer* objects, SCC_Variant& value, void* context = nullptr);
     int SetValue(SCL::iContainer* objects, const SCC_Variant& value, int validateOnly = 0, void* context = nullptr);
     int IsLocked(SCL::iContainer* objects) const; // the highest state
@@ -64,7 +64,7 @@ public:
     SCC_SharedPointer<SCC_Convertor> GetConvertor() const { return m_convertor; }
     void SetConvertor(const SCC_SharedPointer<SCC_Convertor>& convertor) { m_convertor = convertor; }
 
-    // What a search by this property offers: a new filter, a new choice of the relations, and the relations themselves.
+    // A search by this property offers a new filter, a new choice of the relations, and the relations themselves.
     virtual SCC_StdPropFilter* GetFilter() { return nullptr; }
     virtual SCC_StdProperty* GetRelations() { return nullptr; }
     virtual SCC_RelationsIter GetRelationsIter() { return SCC_RelationsIter(); }

@@ -13,7 +13,7 @@ constexpr int SCC_RelationCount(SCC_ValueKind kind)
     return kind == SCC_ValueKind::Text ? 5 : kind == SCC_ValueKind::Number ? 4 : 2;
 }
 
-// Walks the relations of a kind of value. Of a property that can't be compared, there are none.
+// Walks the relations of a kind of value. A property that can't be compared has none.
 class SCC_RelationsIter {
 public:
     SCC_RelationsIter() = default;

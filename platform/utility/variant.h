@@ -53,7 +53,7 @@ public:
         return true;
     }
 
-    // The same as an expression. What doesn't stand for such a value gives false, 0, null or the empty text.
+    // The value for use in an expression. It is false, 0, null or the empty text where Get would fail.
     template <VariantValue T> explicit operator T() const
     {
         T value{};

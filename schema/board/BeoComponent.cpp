@@ -177,7 +177,7 @@ void DVQ_BeoComponent::TakeLayerNumber()
 void DVQ_BeoComponent::OnBeoPinMoved(sdb::iDBObject*, sdb::iDBObject* from, sdb::iDBObject*)
 {
     if (from && !from->GetCount(&SchemaIds::DBUID_BeoComponent_BeoPin))
-        Note::Write(from, Note::IsEmptiedByUser, !SDBAIF::Authorship::IsForClients());
+        Note::Write(from, Note::IsEmptiedByUser, !SDBAIF::Authorship::CountsAsSent());
 }
 
 void DVQ_BeoComponent::DVQLoader::UpdateReportedType()

@@ -1,7 +1,7 @@
 #include "schema/board/BeoDrawObject.h"
 
-// Drawing objects come only by the relations of components and dimensions. What is sent for one of them finds no
-// current object.
+// Drawing objects come only by the relations of components and dimensions. Calls for one of them find no current
+// object.
 
 int DVQ_BeoDrawObject::DVQLoader::OnAddObject(DVQ_UID)
 {

@@ -36,7 +36,7 @@ int DVQ_BeoNet::GetPinsCountByType(EPinType type) const
 void DVQ_BeoNet::SetPinsCountByType(EPinType type, int count)
 {
     if (const DBUID* property = CountOf(type)) {
-        const SDBAIF::Authorship library(SDBAIF::Author::Document); // a user has modified the pin, not its net
+        const SDBAIF::Authorship nobody(SDBAIF::Author::Nobody); // a user has modified the pin, not its net
         Write(*property, count);
     }
     if (type != EPinType::Connector)

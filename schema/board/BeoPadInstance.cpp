@@ -50,7 +50,7 @@ bool CanBeRead(const DVQ_Geometry& geometry)
     return geometry.GetOutline() && geometry.GetOutline()->FirstVertex();
 }
 
-// What a pad is on a layer of the exchange, and where it then lies. It has no place on the layer 0.
+// A pad's role on a layer of the exchange, and the layer on which it then lies. On the layer 0 it has no place.
 struct Place {
     EDFFType role = EDFFType::None;
     int layer = 0;
@@ -139,7 +139,7 @@ int DVQ_BeoPadInstance::DVQLoader::OnAddGeometry(DVQ_Geometry* geometry)
     else if (database.GetLayerType(geometry->GetLayer()) >= 0) // of a layer that hasn't come, nothing is known
         database.DeletePad(pad.GetHandle());
 
-    // A shape that isn't replaced keeps what is said of it, or an opening in the mask would turn into copper.
+    // A shape that isn't replaced keeps its layer and its role, or an opening in the mask would turn into copper.
     if ((!place.layer || !CanBeRead(*geometry)) && pad.GetGeometry(nullptr))
         return Accepted;
     pad.SetPadType(PadTypeOf(*geometry));

@@ -26,11 +26,11 @@ static EPinType PinTypeOf(EBeePinChainedType type)
     }
 }
 
-// What is sent again keeps the name that it had, also when a user has renamed the component since.
+// A pin that is sent again keeps the name that it had, also when a user has renamed the component since.
 static SYS_String NameOf(const DVQ_BeoComponent& component)
 {
     SYS_String name;
-    if (Authorship::IsForClients())
+    if (Authorship::CountsAsSent())
         component.GetHandle()->GetProp(&ClientNameID(), name);
     return name.empty() || name == NoName ? component.GetName() : name;
 }

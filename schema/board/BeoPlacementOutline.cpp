@@ -6,7 +6,7 @@
 
 namespace {
 
-// From this source, only what lies on a layer for component outlines is a placement outline.
+// This source also sends other shapes as placement outlines: only those on a layer for component outlines count.
 constexpr DVQ_Database::SourceType SourceWithStrayOutlines = 1;
 
 bool IsStray(const DVQ_Geometry& geometry, const DVQ_Database& database)

@@ -95,7 +95,7 @@ template <class T> void SetEnds(T& object, SYS_DoublePoint start, SYS_DoublePoin
     object.SetEnd(end.GetSysPoint(), 1);
 }
 
-// The tie leg takes what the trace has now, but nothing that a later geometry makes.
+// The tie leg takes the paths that the trace has now, but none that a later geometry makes.
 void HandPathsTo(DVQ_BeoTieleg& leg, const DVQ_BeoTrace& trace)
 {
     for (DVQ_OriginalPath original; trace.GetNextOriginalPath(&original);) {

@@ -9,7 +9,7 @@
 // For rules that make and change the children of an object. Each change is told to listeners, who may change anything.
 namespace sdb {
 
-// Of a parent of any type that has the relation.
+// The parent is of any type that has the relation.
 inline const DBUID& RelationOf(const Handle& parent, std::string_view name)
 {
     return *parent.GetFacts().Child(name)->id;
@@ -43,8 +43,7 @@ inline void DeleteWithAttributes(Handle& object)
         if (!relation)
             continue;
         for (const cHandle& child : ChildrenOf<cHandle>(object, *relation->id))
-            if (std::int64_t uid;
-                child.IsValid() && !(child.GetHandle()->GetUID(uid) && uid < qor_ns::SDBAIF::FirstOwnUID)) {
+            if (child.IsValid() && !qor_ns::SDBAIF::IsNumberedByClient(*child.GetHandle())) {
                 AnyHandle own(*relation->types.front(), child.GetHandle());
                 DeleteWithAttributes(own);
             }

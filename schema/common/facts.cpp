@@ -51,19 +51,18 @@ void Declare(qor_ns::SDBAIF::iDatabase& database)
             ofOwners.insert(property.qualifier);
     for (const TypeFacts* type : AllTypes) {
         for (const ChildFacts& relation : type->children)
-            database.DeclareRelation(relation.id,
-                                     {.parentType = type->id,
-                                      .shared = relation.isShared,
-                                      .owned = relation.isOwned,
-                                      .positioned = relation.form == ChildFacts::Form::Indexed,
-                                      .joinedWith = relation.joinedWith,
-                                      .firstEnd = relation.form == ChildFacts::Form::SecondEnd ? relation.farEnd
-                                                  : relation.link                              ? relation.id
-                                                                                               : nullptr,
-                                      .moved = relation.moved,
-                                      .telling = relation.isTelling,
-                                      .within = ofOwners.contains(relation.joinedWith ? relation.joinedWith
-                                                                                      : relation.id)});
+            database.DeclareRelation(
+                relation.id, {.parentType = type->id,
+                              .shared = relation.isShared,
+                              .owned = relation.isOwned,
+                              .positioned = relation.form == ChildFacts::Form::Indexed,
+                              .telling = relation.isTelling,
+                              .within = ofOwners.contains(relation.joinedWith ? relation.joinedWith : relation.id),
+                              .joinedWith = relation.joinedWith,
+                              .firstEnd = relation.form == ChildFacts::Form::SecondEnd ? relation.farEnd
+                                          : relation.link                              ? relation.id
+                                                                                       : nullptr,
+                              .moved = relation.moved});
         for (const char* name : {"Selected", "Highlighted", "SdvqClientId"})
             if (const PropertyFacts* property = type->Property(name); property && !property->hasItem)
                 database.DeclareTransient(property->id);

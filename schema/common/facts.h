@@ -17,7 +17,7 @@ namespace qor_ns::SDBAIF {
 class iDatabase;
 }
 
-// What the library knows of its object types at run time. Whatever does the same for all types reads these tables.
+// The facts of the object types at run time. Code that does the same for all types reads these tables.
 namespace sdb {
 
 using qor_ns::SYS_Point;
@@ -28,7 +28,7 @@ using qor_ns::SDBAIF::iDBObject;
 class Handle;
 struct TypeFacts;
 
-// What a property can hold. An enumeration is its number.
+// The value of a property. An enumeration is its number.
 using Value = std::variant<bool, std::int16_t, std::int32_t, std::int64_t, double, SYS_String, DVQ_Measure,
                            DVQ_DMeasure, DVQ_Angle, DVQ_Point, SYS_Point, DVQ_UID>;
 
@@ -60,9 +60,9 @@ struct PropertyFacts {
     bool isEmptyZero = false;        // else the empty text of an enumeration sets nothing
     const char* implies = nullptr;   // the item of what the setter sets besides
     const char* reaches = nullptr;   // the item of the parent to which the setter gives the value, too
-    // Of a name: the property that tells objects without one.
+    // Only the property Name has this: another property, which tells apart objects without a name.
     const char* substitute = nullptr;
-    // Of a name that begins with that of a parent, and that no two objects share: the parent's relation.
+    // The parent's relation, where the name begins with that of a parent and no two objects share it.
     const DBUID* qualifier = nullptr;
     // Accessors that are written by hand; null where the common ones do.
     Value (*get)(const Handle&) = nullptr;

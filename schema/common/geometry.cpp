@@ -12,8 +12,8 @@ namespace sdb {
 
 namespace {
 
-// Visits the children that belong to the geometry of an object: of an indexed relation those at the first two places,
-// of a single one the only child.
+// Visits the children that belong to the geometry of an object: those at the first two places of an indexed relation,
+// and the only child of a single one.
 template <class Visit> void ForComposite(const TypeFacts& type, const iDBObject& object, Visit visit)
 {
     for (const ChildFacts& relation : type.children) {

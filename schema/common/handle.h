@@ -31,7 +31,7 @@ SYS_String StoredName(const iDBObject& object);
 // Makes the link object between two objects.
 iDBObject* Link(const Links& links, iDBObject& object, iDBObject& other);
 
-// What the handles of all types do. A type publishes what it has.
+// The operations that the handles of all types have. A type publishes its own.
 //
 // An empty handle is safe to use: getters answer the default, and setters answer true and change nothing. An iteration
 // starts with an empty handle and ends with one.
@@ -42,7 +42,7 @@ public:
 
     virtual const TypeFacts& GetFacts() const = 0;
 
-    // A new object of the type, of which nothing counts as modified yet.
+    // Makes a new object of the type. Nothing of it counts as modified yet.
     void Create(const SDB_Database* database);
     void Delete();
     int GetFirst(const SDB_Database* database);
@@ -62,13 +62,14 @@ public:
     void SetModified(int value, const DBUID* id = nullptr);
     void SetChanged(int value, const DBUID* id = nullptr);
     void SetInherited(int value, const DBUID* id = nullptr);
-    // What becomes locked or unlocked is modified, and not inherited any more. An inherited lock can't be taken off.
+    // Locking and unlocking something modifies it, and it isn't inherited any more. An inherited lock can't be taken
+    // off.
     void SetLocked(int value, const DBUID* id = nullptr);
 
     // The object's own shape and those of the children that belong to it.
     bool GetExtents(SYS_Box* box) const override;
 
-    // For whoever handles objects of any type: what a type's own operations do, by its tables.
+    // These do for an object of any type what the type's own operations do, by its tables.
     Value GetValue(const PropertyFacts& property, int index = 0) const;
     bool SetValue(const PropertyFacts& property, const Value& value, int index = 0);
     // Whether SetValue would take it.
@@ -144,13 +145,13 @@ protected:
     std::int64_t CountChildren(const DBUID& relation) const;
     bool NextChild(const DBUID& relation, cHandle* child) const;
     bool ChildByName(const DBUID& relation, cHandle* child, const char* name) const;
-    // Those that are filled by position.
+    // For relations that are filled by position.
     bool PutChild(const DBUID& relation, cHandle& child, std::uint64_t position);
     bool RemovePlaced(const DBUID& relation, cHandle& child);
     bool RemoveChildAt(const DBUID& relation, std::uint64_t position);
     bool ChildAt(const DBUID& relation, cHandle* child, std::uint64_t position) const;
     bool NextPlaced(const DBUID& relation, cHandle* child) const;
-    // Those with a single child. Where it may be of several types, it is found as one of its own.
+    // For relations with a single child. Where it may be of several types, it is found as one of its own.
     bool SetSingle(const DBUID& relation, cHandle& child);
     bool Single(const DBUID& relation, cHandle* child) const;
     int SingleType(const DBUID& relation) const;

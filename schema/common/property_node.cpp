@@ -16,7 +16,7 @@ namespace sdb {
 
 namespace {
 
-// Shows one thing about whichever object of its type it is given, which it reaches through a concrete handle.
+// Shows one value of any object of its type, which it reads through a concrete handle.
 class ShownProperty : public SCC_StdProperty {
 public:
     ShownProperty(const TypeFacts& type, SCC_ValueKind kind) : m_handle(type.makeHandle()), m_kind(kind) {}
@@ -56,7 +56,7 @@ private:
     SCC_Variant Read() const override { return m_handle->GetType(); }
 };
 
-// What has a schema id of its own, which carries its flags and names it in events.
+// A property with a schema id of its own, which carries its flags and names it in events.
 class FlaggedProperty : public ShownProperty {
 public:
     FlaggedProperty(const TypeFacts& type, SCC_ValueKind kind, const DBUID& id) : ShownProperty(type, kind), m_id(id) {}

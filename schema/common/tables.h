@@ -2,7 +2,7 @@
 
 #include "schema/common/handle.h"
 
-// What the sources of the types make their tables of.
+// The sources of the types make their tables of these.
 namespace sdb {
 
 template <class... Types> constexpr const TypeFacts* TypesOf[] = {&Types::Facts...};

@@ -17,7 +17,7 @@ template <class Part> void ReadPart(const iDBObject& object, const DBUID& proper
         part = property.hook->OnValue(part, const_cast<iDBObject*>(&object), true);
 }
 
-// What became of the parts of a value.
+// The result of writing the parts of a value.
 struct Written {
     bool failed = false;
     bool changed = false;

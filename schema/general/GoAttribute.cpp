@@ -43,7 +43,7 @@ void DVQ_GoAttribute::JoinAttributeName(const SYS_String& name)
 bool DVQ_GoAttribute::SetName(const SYS_String& name)
 {
     // Clients know it by what the dictionary has called it so far.
-    if (!Authorship::IsForClients() && IsValid() && sdb::StoredName(*GetHandle()).empty())
+    if (!Authorship::CountsAsSent() && IsValid() && sdb::StoredName(*GetHandle()).empty())
         if (const SYS_String former = GetName(); !former.empty()) {
             const Authorship client(Author::Client);
             SDB_GoAttribute::SetName(former);

@@ -84,7 +84,8 @@ DVQ_GoAttribute FindMirror(const Handle& owner, std::int64_t uid)
     return mirror;
 }
 
-// The next mirror that a deleted property leaves to the owner gets this one. The last that was left has the one before.
+// A mirror stays with the owner when its property is deleted. It then gets this UID, which follows those of the mirrors
+// that have stayed before.
 std::int64_t HeirloomUID(const Handle& owner, const SYS_String& name)
 {
     std::uint64_t hash = 0xCBF29CE484222325;
@@ -140,7 +141,7 @@ void DVQ_FeoProperty::OnLoaded(const SDB_Database& database)
         return;
     for (DVQ_GoAttribute attribute; attribute.GetNext(&database);) {
         sdb::cHandle parent;
-        if (UIDOf(attribute) < FirstOwnUID || !attribute.GetParentHandle(parent))
+        if (!SDBAIF::IsNumberedByDatabase(*attribute.GetHandle()) || !attribute.GetParentHandle(parent))
             continue;
         const AnyHandle owner(*sdb::TypeOf(parent.GetTypeId()->id), parent.GetHandle());
         if (DVQ_FeoProperty property; property.GetByUID(PropertyUID(UIDOf(attribute), owner), &database))

@@ -65,7 +65,7 @@ void ImportHazardFormatString(const SDB_Database& database, DVQ_GoHazardData& vi
 
 } // namespace
 
-// What reviewers say of a violation is kept with its identity, which outlives the verification run that found it.
+// Reviews of a violation are kept with its identity, which outlives the verification run that found it.
 
 SYS_String DVQ_GoHazardData::GetNotes() const
 {

@@ -34,7 +34,7 @@ std::vector<DVQ_GoHazardRule> FromTheLeavesUp(const DVQ_GoHazardRule& top)
     return rules;
 }
 
-// A group while it is found out what its rules give.
+// A group while the result of its rules is being found.
 struct Group {
     DVQ_GoHazardRule rule;
     std::size_t above = 0; // the number of the group that holds it
@@ -61,7 +61,7 @@ DVQ_GoHazardRule MarkGroups(DVQ_GoHazardRule rule)
     return rule;
 }
 
-// Whoever shows a violation weighs it by the rank of its rule.
+// Violations are weighed by the rank of their rule, so their listeners have to hear of a new one.
 void NotifyViolations(const DVQ_GoHazardRule& rule)
 {
     const SDBAIF::DBUID& relation = SchemaIds::DBUID_GoHazardRule_GoHazardData;
@@ -93,17 +93,17 @@ void ImportRuleParameters(const SDB_Database* database, DVQ_GoHazardRule& rule, 
     sdb::ImportParameters(database, rule, *item, ReadValueType);
 }
 
-// What follows from a user's decision isn't one itself.
-SDBAIF::Author Deriving()
+// A status that follows from a user's decision isn't one itself.
+SDBAIF::Author AuthorOfStatus()
 {
     const SDBAIF::Author present = SDBAIF::Authorship::Present();
-    return present == SDBAIF::Author::Host ? SDBAIF::Author::Document : present;
+    return present == SDBAIF::Author::Host ? SDBAIF::Author::Nobody : present;
 }
 
-// Answers whether that is another one.
+// Answers whether the status has changed.
 bool DeriveStatus(DVQ_GoHazardRule& group)
 {
-    const SDBAIF::Authorship library(Deriving());
+    const SDBAIF::Authorship author(AuthorOfStatus());
     const int before = group.GetStatus();
     group.SetStatus(AggregateChildRuleStatus(group), false);
     return group.GetStatus() != before;
@@ -148,7 +148,7 @@ bool DVQ_GoHazardRule::SetStatus(int status, bool propagate)
 
 void RecomputeRuleStatus(const DVQ_GoHazardRule& top)
 {
-    const SDBAIF::Authorship library(Deriving());
+    const SDBAIF::Authorship author(AuthorOfStatus());
     for (DVQ_GoHazardRule& rule : FromTheLeavesUp(top)) {
         if (rule.IsGroup())
             rule.SetStatus(AggregateChildRuleStatus(rule), false);
@@ -180,7 +180,7 @@ void AggregateRuleEnabled(const DVQ_GoHazardRule& top)
     }
 }
 
-// A document that inherits tells what users have decided of a rule, but has a former status of its group.
+// A document that inherits has the decisions of users on a rule, but an old status of its group.
 void DVQ_GoHazardRule::OnLoaded(const SDB_Database& database)
 {
     const auto isDecided = [](const DVQ_GoHazardRule& rule) {

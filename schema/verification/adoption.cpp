@@ -26,8 +26,9 @@ struct cDrawingGeomMap : SCL::iObject {
     std::set<std::string> texts;
 };
 
-// Finds the references that an owner has adopted by what they refer to. Any other may get another Uid at any time, also
-// its first one, and so is looked at. The index learns of new references by going on where it stopped.
+// Finds the references that an owner has adopted by the objects to which they refer. All others are looked at one by
+// one, since each of them may get a new Uid at any time. The index learns of new references by going on where it
+// stopped.
 class ReferenceIndex : public SCL::iObject {
 public:
     static constexpr const char* Key = "?HazardReferenceIndex";
@@ -55,7 +56,7 @@ private:
         iDBObject* next = goesOn ? m_last.GetHandle()->GetNextPeer(relation) : owner.GetChild(relation, 0);
         for (; next; next = next->GetNextPeer(relation)) {
             m_last.SetHandle(next);
-            if (std::int64_t uid; !m_last.GetUID(uid) || uid < FirstOwnUID) {
+            if (!IsNumberedByDatabase(*next)) {
                 m_others.push_back(m_last);
                 continue;
             }
@@ -145,7 +146,7 @@ void AdoptObjectReference(const Handle& owner, const DBUID* relation, const Hand
 {
     DVQ_GoObjectReference reference;
     reference.SetHandle(temporary.GetHandle());
-    // It may have named the owner as its parent, and must not pass for its own like.
+    // It may have named the owner as its parent. It must not be found there as a reference to the same object.
     owner.GetHandle()->Exclude(relation, reference.GetHandle());
     if (!owner.IsValid() || !reference.IsValid() || RefersTo(*owner.GetHandle(), relation, reference.GetUid()))
         return;

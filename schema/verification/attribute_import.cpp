@@ -72,7 +72,8 @@ bool Bears(iDBObject& object, const SYS_String& name)
     return StoredName(object) == name || (layer.Reach(&object) && layer.GetShortName() == name);
 }
 
-// Null for the empty name. Among several of the name, the UID chooses. One that is made takes it, unless it is a layer.
+// Null for the empty name. If several objects have the name, the UID decides. A new object takes the UID, unless it is
+// a layer.
 iDBObject* FindOrCreate(iDatabase& database, const TypeFacts& type, const SYS_String& name,
                         std::optional<std::int64_t> uid = std::nullopt)
 {
@@ -137,8 +138,8 @@ void Refer(const DVQ_GoAttribute& attribute, iDBObject* object)
         former->Exclude(references, attribute.GetHandle());
 }
 
-// The object that the attribute's value names. Among several of the name, only a UID moves the attribute away from the
-// one that it refers to.
+// The object that the attribute's value names. If several objects have the name, only a UID moves the attribute away
+// from the one that it refers to.
 iDBObject* ObjectNamedBy(const DVQ_GoAttribute& attribute, iDatabase& database, const TypeFacts& type,
                          std::optional<std::int64_t> uid)
 {

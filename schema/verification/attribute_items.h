@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/utility/options_tree.h"
+#include "platform/core/options_tree.h"
 #include "schema/general/GoAttribute.h"
 
 #include <functional>
@@ -12,10 +12,10 @@ using VisitItem = std::function<void(const SYS_String& name, qor_ns::OptionsItem
 
 // Items without a name are passed over: what was made for them would never be found again.
 void ForEachItem(qor_ns::OptionsItem& list, const VisitItem& visit);
-// Those below the root of a text. False when it is malformed.
+// Visits the items below the root of a text. False when the text is malformed.
 bool ForEachItem(const char* text, const VisitItem& visit);
 
-// Of an owner of any type that has attributes.
+// The owner is of any type that has attributes.
 const DBUID* AttributeRelation(const Handle& owner);
 DVQ_GoAttribute FindAttribute(const Handle& owner, const SYS_String& name);
 // Empty when the owner is gone.

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "platform/utility/options_tree.h"
+#include "platform/core/options_tree.h"
 #include "schema/verification/RuleParam.h"
 
 #include <optional>
 
-// What rules and their templates have in common: parameters, and a text that lists them. The owner is either.
+// Rules and their templates both have parameters, and a text that lists them. The owner is one of the two.
 namespace sdb {
 
 // By Name, which parameters from a text don't have. Empties the handle when there is none.

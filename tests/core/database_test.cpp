@@ -56,9 +56,10 @@ TEST(Database, NumbersTheSchemaByTheGivenIDs)
     CountingIDs ids(root.get());
     database.Attach(root.get(), &ids);
 
-    EXPECT_EQ(2810, ids.count) << "the schema has gained or lost a line";
-    for (DBUID* const* id = SDB_Database::s_DBUID; *id; ++id)
+    int count = 0;
+    for (DBUID* const* id = SDB_Database::s_DBUID; *id; ++id, ++count)
         EXPECT_GE((*id)->id, 0) << (*id)->key;
+    EXPECT_EQ(count, ids.count);
     EXPECT_EQ(sdb::AllTypes.size(), database.GetTypesCount());
 }
 

@@ -181,7 +181,8 @@ struct Design : DVQ_Database {
         }
     }
 
-    // Those that come back from storage. Entries of the dictionary are left out: naming an attribute may make one.
+    // The objects that come back from storage. Entries of the dictionary are left out: naming an attribute may make
+    // one.
     std::multiset<std::string> NamedObjects()
     {
         std::multiset<std::string> objects;

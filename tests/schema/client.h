@@ -9,7 +9,7 @@
 #include <gtest/gtest.h>
 #include <numeric>
 
-// What the tests of the exchange rules send with.
+// The tests of the exchange rules send with this.
 namespace client {
 
 template <class T> DVQ_UID Uid(std::int64_t id)
@@ -49,7 +49,7 @@ inline Call Shape(DVQ_Geometry geometry)
     };
 }
 
-// What is sent of one object in one go.
+// An object, and all that is sent of it in one go.
 struct Update {
     DVQ_UID object;
     std::vector<Call> calls = {};

@@ -44,7 +44,7 @@ inline void Write(const Lines& lines, iStorageItem& root)
     }
 }
 
-// What the document itself says of the items whose path has the pattern in it.
+// The document's own lines for items whose path has the pattern in it.
 inline Lines Read(iStorageItem& parent, const std::regex& pattern, const std::string& folder = "")
 {
     Lines lines;

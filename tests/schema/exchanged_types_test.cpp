@@ -83,7 +83,7 @@ std::vector<const TypeFacts*> ExchangedTypes()
     return types;
 }
 
-// Those whose objects become current.
+// The types whose objects become current.
 std::vector<const TypeFacts*> ReceivedTypes()
 {
     std::vector<const TypeFacts*> types = ExchangedTypes();

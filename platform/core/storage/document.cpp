@@ -18,7 +18,7 @@ bool Is(const char* text, const char* word)
     return *text == *word;
 }
 
-// The attributes of an element that mean something, found in one pass. Of two with one name the first counts.
+// The attributes of an element that mean something, found in one pass. If two have one name, the first counts.
 struct Attributes {
     explicit Attributes(pugi::xml_node element)
     {

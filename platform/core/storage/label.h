@@ -10,7 +10,7 @@
 
 namespace qor_ns::SCL {
 
-// Of the length and both ends of a text. It is for where a clash costs only a little time or memory.
+// Takes in only the length and both ends of a text. It is for where a clash costs only a little time or memory.
 inline std::uint32_t RoughHash(std::string_view text)
 {
     std::uint32_t first = 0, last = 0;
@@ -25,7 +25,7 @@ inline std::uint32_t RoughHash(std::string_view text)
     return std::uint32_t(mixed >> 32 ^ mixed >> 54);
 }
 
-// Which documents hold an item, and which make it final.
+// The documents that hold an item, and those that make it final.
 struct StorageMarks {
     std::uint32_t own : 1 = 0;
     std::uint32_t final : 1 = 0;      // in the document itself
@@ -36,7 +36,7 @@ struct StorageMarks {
     bool operator==(const StorageMarks&) const = default;
 };
 
-// What an item is, apart from its place in the tree: a StorageLabel or a StorageBody.
+// The content of an item, without its place in the tree: a StorageLabel or a StorageBody.
 struct StorageContent {
     StorageMarks marks;
     bool isLabel = false;

@@ -20,7 +20,8 @@ void Require(bool success)
         throw std::system_error(errno, std::generic_category(), "can't be written");
 }
 
-// Whoever could read the old file can read the new one, and nobody else. Where this fails, only its owner can.
+// The new file can be read by everybody who could read the old one, and by nobody else. Where this fails, only its
+// owner can read it.
 void TakeOverRights(int file, const struct stat& old)
 {
     mode_t mode = old.st_mode & 0777;
@@ -38,7 +39,8 @@ bool IsAt(const char* path, int file)
            opened.st_ino == present.st_ino;
 }
 
-// Whoever writes an unfinished file keeps it locked, so one without a lock was left by a process that was killed.
+// An unfinished file is locked as long as its process writes it. One without a lock was left by a process that was
+// killed.
 void RemoveLeft(const char* path)
 {
     const int file = ::open(path, O_WRONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);

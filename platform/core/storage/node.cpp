@@ -47,7 +47,7 @@ int StorageNode::GetLevel(const char* attribute) const
     return found ? int(found->level) : -1;
 }
 
-// What stands in the document stands there beneath its parents.
+// An item in a document stands there beneath its parents, so they become own ones, too.
 void StorageNode::BecomeOwn()
 {
     for (StorageNode* node = this; node && !node->IsOwn(); node = node->m_parent)
@@ -142,7 +142,7 @@ void StorageNode::Read(const StorageTag& tag)
     body.marks = With(body.marks, tag);
     if (tag.value)
         AddAttribute("value", *tag.value, tag.level);
-    // What nearer documents say of a final item no longer counts.
+    // A final item loses the attributes that nearer documents have given it.
     if (tag.isFinal && body.attributes && int(FirstAttribute()->level) < tag.level)
         DropAttributes([&](const StorageAttribute& old) { return int(old.level) < tag.level; });
 }
@@ -273,7 +273,7 @@ void StorageNodes::Clear()
     m_top = {{own}, this, m_labels.Use("", std::nullopt, own)};
 }
 
-// A cursor is a variable of whoever walks, and is handed over as constant only by the way.
+// A cursor is a variable of the code that walks. Only the interface hands it over as constant.
 void StorageNodes::Lock(void*, const iHandle* cursor)
 {
     if (m_cursors.empty())
@@ -291,7 +291,7 @@ void StorageNodes::Unlock(void*, const iHandle* cursor)
         }
     if (!m_cursors.empty())
         return;
-    // Whoever went on reading what was cleared may have made indexes of items whose place will be taken.
+    // A walk that read on in cleared items may have made indexes of them. Other items will take their places.
     if (std::exchange(m_isCleared, false)) {
         m_names.clear();
         m_predecessors.clear();
@@ -299,7 +299,7 @@ void StorageNodes::Unlock(void*, const iHandle* cursor)
     m_memory.Release();
 }
 
-// The cursors stay known: whoever holds one may still be reading an item.
+// The cursors stay known, since their owners may still be reading an item.
 void StorageNodes::EndWalks()
 {
     for (std::size_t i = m_cursors.size(); i-- > 0;)

@@ -17,7 +17,7 @@ namespace qor_ns::SCL {
 class StorageNode;
 class StorageNodes;
 
-// What one document says of an attribute. The text and the name follow in memory, each with a terminating zero.
+// An attribute as one document has it. The text and the name follow in memory, each with a terminating zero.
 struct StorageAttribute {
     StorageAttribute* next;
     std::uint64_t level : 24;
@@ -38,7 +38,6 @@ struct StorageBody : StorageContent {
     std::bitset<128> names = {}; // a bit for each name that a child has had: most searches among few end here
 };
 
-// What the tag of an item in a document says of it.
 struct StorageTag {
     int level = 0;
     std::optional<std::string_view> value;
@@ -76,7 +75,7 @@ public:
         return attribute == Body()->attributes ? nullptr : attribute->next;
     }
 
-    // What the document itself says.
+    // These tell of the document itself, without those that it inherits from.
     bool IsOwn() const { return Marks().own; }
     bool IsOwnFinal() const { return Marks().final; }
 
@@ -145,7 +144,7 @@ private:
 
     StorageMemory m_memory;
     StorageLabels m_labels{m_memory};
-    // Of the items with many children, each once it is asked for.
+    // Only items with many children have these, each from the first search on.
     std::unordered_map<const StorageBody*, Names> m_names;
     std::unordered_map<const StorageBody*, Predecessors> m_predecessors;
     std::vector<iHandle*> m_cursors;

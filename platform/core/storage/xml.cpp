@@ -18,7 +18,7 @@ namespace {
 // Ends every piece. It comes to lie in the elements that the piece leaves open.
 constexpr std::string_view Mark = "<mark/>";
 
-// In bytes, of which the processor adds many at once.
+// It counts in bytes, since the processor adds many of them at once.
 std::ptrdiff_t CountLines(std::string_view text)
 {
     constexpr std::size_t Stretch = 240;

@@ -11,7 +11,7 @@ class StorageNode;
 // Makes an item of an XML node, given the item of the node's parent. It refuses a node by std::runtime_error.
 using ReadXmlNode = std::function<StorageNode*(pugi::xml_node node, StorageNode* parent)>;
 
-// Which characters beyond ASCII a text may have: whatever its bytes mean, or only those of UTF-8.
+// The characters beyond ASCII that a text may have: any bytes, or only those of UTF-8.
 enum class XmlEncoding { Any, UTF8 };
 
 // Calls `read` for each node of an XML text, parents before what they hold; `top` is the parent of the root element.

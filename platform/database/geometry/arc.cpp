@@ -16,7 +16,7 @@ void AddCorners(const Vertex& from, const Vertex& to, double tolerance, std::vec
     const Arc arc(from, to);
     // Nothing is finer than one unit, and nothing coarser than an octagon.
     const double height = std::min(std::max(1.0, tolerance) / arc.Radius(), 1 - std::cos(pi / 8));
-    // The same as 2 * acos(1 - height), which loses the height of a very flat arc.
+    // This equals 2 * acos(1 - height), which would lose the height of a very flat arc.
     const double step = 4 * std::asin(std::sqrt(height / 2));
     const double pieces = std::ceil(std::abs(arc.Sweep()) / step - 1e-9);
     arc.Divide(pieces, 1, [&](SYS_DoublePoint spoke) {

@@ -24,8 +24,8 @@ void Add(Extents& extents, const Path& line);
 // Whether the line turns to one side only and runs round once.
 bool IsConvex(const Path& line);
 
-// Adds the ring, or the several rings that it consists of if it touches itself at corners. What leads to a corner and
-// back on the same way is left out.
+// Adds the ring, or the several rings that it consists of if it touches itself at corners. A line that leads to a
+// corner and back on the same way is left out.
 void AddApart(Path ring, Paths& rings);
 
 // The outlines and holes of where the lines count enough by the rule. Pieces that touch at a corner stay apart.

@@ -13,7 +13,8 @@ namespace qor_ns::SDBAIF {
 
 namespace {
 
-// What an outline covers with its holes, as filled polygons. It stays as it is when the widths add nothing to it.
+// The area that an outline covers with its holes, as filled polygons. The outline stays as it is when the widths add
+// nothing to it.
 Geometry Widen(Geometry part)
 {
     if (std::ranges::none_of(part, [](const Figure& figure) { return figure.width > 0; }))

@@ -12,7 +12,7 @@ struct Vertex {
     double x = 0;
     double y = 0;
     bool arc = false;
-    // Of the arc. A positive radius runs counter-clockwise; it is kept as received, not derived from the points.
+    // The centre and radius of the arc, kept as received. A positive radius runs counter-clockwise.
     double centreX = 0;
     double centreY = 0;
     double radius = 0;
@@ -34,7 +34,7 @@ struct Figure {
 
     bool operator==(const Figure&) const = default;
 
-    // What the width adds on each side.
+    // The width adds so much on each side.
     double Margin() const { return width > 0 ? width / 2 : 0; }
     // Whether it takes something away, and so has no part in the extents.
     bool IsCut() const { return hole && filled; }

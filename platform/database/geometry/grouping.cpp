@@ -84,7 +84,7 @@ std::vector<std::vector<std::uint32_t>> GroupByContact(const std::vector<Contact
         const auto end = std::find_if(cell, entries.end(), [&](const Entry& entry) {
             return entry.column != cell->column || entry.row != cell->row;
         });
-        // What touches a box that was reached is reached, too, and isn't looked at again: a pile takes one round.
+        // A box that touches a reached one is reached, too, and isn't looked at again: a pile takes one round.
         for (auto reached = cell; cell != end; ++cell) {
             reached = std::max(reached, cell + 1);
             const Contact& contact = contacts[cell->contact];

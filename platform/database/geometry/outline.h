@@ -5,8 +5,9 @@
 
 namespace qor_ns::SDBAIF {
 
-// What a figure with a width covers, as filled polygons without one, exact to the arc: a line or an arc with its round
-// ends, a circle, a convex area. Empty for any other figure: its parts have to be united.
+// The area that a figure with a width covers, as filled polygons without one, exact to the arc. Only a line or an arc
+// with its round ends, a circle and a convex area have such an outline. It is empty for any other figure, whose parts
+// have to be united.
 Geometry ExactOutline(const Figure& figure);
 
 // The unit vector to the right of a side, at one of its ends.

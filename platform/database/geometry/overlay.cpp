@@ -121,7 +121,7 @@ std::vector<Contact> ContactsOf(const std::vector<LoosePart>& parts, double mean
 
 using Groups = std::vector<std::vector<std::uint32_t>>;
 
-// What the other groups count where a group lies. Since none of their lines comes between its parts, one point tells.
+// How often the other groups enclose each group. None of their lines comes between its parts, so one point tells.
 std::vector<int> CountAround(const Groups& groups, const std::vector<LoosePart>& parts,
                              const std::vector<Contact>& contacts)
 {

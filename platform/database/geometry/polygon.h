@@ -12,8 +12,8 @@ inline constexpr double ArcTolerance = 100; // 1 µm
 // directions have the same corners where they meet.
 double EdgesOf(double radius, double sweep);
 
-// What a closed figure encloses, as a counter-clockwise polygon. Its edges leave an arc only outwards, and those of a
-// hole only inwards: where two shapes touch, their polygons touch, too.
+// The area that a closed figure encloses, as a counter-clockwise polygon. Its edges leave an arc only outwards, and
+// those of a hole only inwards: where two shapes touch, their polygons touch, too.
 Path PolygonOf(const Figure& figure);
 
 // The figure as an outline, which runs counter-clockwise, or as a hole, which runs clockwise.

@@ -1,7 +1,6 @@
 #include "platform/database/geometry/text.h"
 
 #include "platform/database/geometry/extents.h"
-#include "platform/database/geometry/shape.h"
 
 #include <algorithm>
 #include <array>
@@ -81,7 +80,7 @@ bool ReadVertex(std::string_view text, Figure& figure)
     return true;
 }
 
-// What stands behind the type of a figure.
+// Reads a word that stands behind the type of a figure.
 bool ReadDetail(std::string_view word, Figure& figure)
 {
     if (word == "closed")
@@ -140,18 +139,10 @@ SYS_String TextOf(const Geometry& geometry)
     return text;
 }
 
-SYS_String ShapeToText(std::string_view shape)
-{
-    return TextOf(DecodeShape(shape));
-}
-
-bool ShapeFromText(const char* text, std::string& shape)
+std::optional<Geometry> GeometryFromText(std::string_view text)
 {
     Geometry geometry;
-    if (!text || !Read(text, geometry))
-        return false;
-    shape = EncodeShape(geometry);
-    return true;
+    return Read(text, geometry) ? std::optional(std::move(geometry)) : std::nullopt;
 }
 
 } // namespace qor_ns::SDBAIF

@@ -3,6 +3,7 @@
 #include "platform/core/string.h"
 #include "platform/database/geometry/figure.h"
 
+#include <optional>
 #include <string_view>
 
 namespace qor_ns::SDBAIF {
@@ -14,9 +15,7 @@ namespace qor_ns::SDBAIF {
 //     Segment width=150 0,0 2000,0
 SYS_String TextOf(const Geometry& geometry);
 
-// The same of a shape as it is stored. A text may come from anywhere: false, and nothing changed, when it isn't the
-// text of a geometry that lies within 32 bits.
-SYS_String ShapeToText(std::string_view shape);
-bool ShapeFromText(const char* text, std::string& shape);
+// A text may come from anywhere: null when it isn't that of a geometry that lies within 32 bits.
+std::optional<Geometry> GeometryFromText(std::string_view text);
 
 } // namespace qor_ns::SDBAIF

@@ -12,7 +12,7 @@ namespace qor_ns::SDBAIF {
 
 namespace {
 
-// What an area without a width encloses, or a hole. Only a line that crosses itself gives several rings.
+// The rings that bound an area without a width, or a hole. Only a line that crosses itself gives several.
 std::vector<Ring> RingsOf(Figure area)
 {
     Path polygon = PolygonOf(area);
@@ -47,7 +47,7 @@ void AddDrawn(std::vector<Part>& parts, std::vector<Paths> drawn)
     }
 }
 
-// What a round pen covers that draws the line of the figure.
+// Adds the area that a round pen covers when it draws the line of the figure.
 void AddLine(std::vector<Part>& parts, Figure figure)
 {
     if (figure.width <= 0)

@@ -12,7 +12,7 @@ namespace qor_ns::SDBAIF {
 // become straight pieces, which leave them by at most 1 µm.
 std::vector<Geometry> Unite(std::vector<Geometry> shapes);
 
-// What the cutters leave of the shape: outlines, each followed by its holes.
+// The part of the shape that the cutters leave: outlines, each followed by its holes.
 Geometry Subtract(const Geometry& shape, std::vector<Geometry> cutters);
 
 } // namespace qor_ns::SDBAIF

@@ -23,7 +23,8 @@ public:
     // smaller never fails: without memory it stays larger than its size, which does no harm.
     Number Resize(Number block, std::size_t oldSize, std::size_t size);
 
-    // What fits into a block of this size: the same for all sizes between the last smaller room and this one.
+    // The number of bytes that fit into a block of this size. It has the same room as all sizes down to the next
+    // smaller room.
     static std::size_t Room(std::size_t size);
 
 private:

@@ -8,8 +8,8 @@
 
 namespace qor_ns::SDBAIF {
 
-// Finds the children of a parent by name. The index of names leads to the few bearers of most names. Of a name with
-// many bearers (one for each component, say), those in a relation are listed in the order of parents and places, from
+// Finds the children of a parent by name. The index of names leads to the few bearers of most names. When many objects
+// bear a name (one for each component, say), those in a relation are listed in the order of parents and places, from
 // the first search on.
 class ChildNames {
 public:
@@ -21,7 +21,7 @@ public:
     // To be called after a child has got a place under the parent, and before it loses it.
     void Enter(const Relation& relation, const Object& parent, const Object& child);
     void Leave(const Relation& relation, const Object& parent, const Object& child);
-    // The same for its name: under all parents that it has.
+    // To be called after a child has got a name, and before it loses it: the name counts under all its parents.
     void EnterAll(const Object& child);
     void LeaveAll(const Object& child);
 

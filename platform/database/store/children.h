@@ -58,7 +58,7 @@ public:
 private:
     static constexpr Space::Number Gap = 1u << 31;
 
-    // What the block of a list begins with.
+    // The block of a list begins with this.
     struct Head {
         std::uint32_t capacity;
         std::uint32_t closed; // so many first places have no free one among them; where there are gaps

@@ -1,6 +1,6 @@
-#include "platform/database/author.h"
 #include "platform/database/store/design.h"
 
+#include "platform/database/author.h"
 #include "platform/database/store/read_ahead.h"
 
 #include <algorithm>
@@ -67,7 +67,7 @@ iDBObject* Design::Create(const DBUID* type)
     if (!Schema::Of(type).isType)
         return nullptr;
     Object* const object = PopulationOf(type->id).Create();
-    object->Mark(Object::MadeByHost, !Authorship::IsForClients());
+    object->Mark(Object::MadeByHost, !Authorship::CountsAsSent());
     if (IsWatched(type->id))
         AsOne([&] { Tell(type->id, SCL::iContainer::ElementAdded, object); });
     return object;

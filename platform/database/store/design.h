@@ -57,13 +57,13 @@ public:
     std::uint32_t GetNewsRound() const { return m_newsRound; }
     bool HasNewsSince(std::uint32_t round) const { return round == m_newsRound && HasNews(); }
 
-    // Those who follow what the parent holds in the relation, or the objects of a type.
+    // The followers of the objects that the parent holds in the relation, or of all objects of a type.
     using Source = SCL::tEvent<SCL::iEvent>;
     Source& FollowersOf(int id, const Object* parent);
     bool IsWatched() const { return !m_followers.empty(); }
     // For operations: tell them. Without an object nothing happens.
     void Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, const Object* parent = nullptr);
-    // The same for those who follow the object's type or a parent of it.
+    // These tell the followers of the object's type, and those of its parents.
     void TellOfChange(Object* object);
     void TellOfValue(Object& object);
 
@@ -99,7 +99,7 @@ public:
     iGeomStackup* GetGeomStackup(const char* name, bool create) override;
 
     iDatabase* GetDatabase() const override { return const_cast<Design*>(this); }
-    // What belongs to the design as a whole.
+    // The attachments of the design as a whole.
     bool AddAttachment(const DBUID* key, SCL::iObject* attachment) override;
     SCL::iObject* GetAttachment(const DBUID* key) const override;
     bool RemoveAttachment(const DBUID* key) override;

@@ -5,7 +5,7 @@
 
 namespace qor_ns::SDBAIF {
 
-// What listeners create meanwhile stays.
+// Objects that listeners create meanwhile stay.
 void Design::Clear()
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
@@ -20,7 +20,7 @@ void Design::Clear()
         while (wasPresent(object)) {
             if (!object->Is(Object::Leaving))
                 attempts.Try([&] { DeleteWithFollowers(*object); });
-            // One stays whose deletion has led to this call, or for which the memory didn't suffice.
+            // An object stays if its own deletion has led to this call, or if the memory didn't suffice.
             const bool stays = wasPresent(Object::From(object));
             object = stays ? population->Next(*object) : population->First();
         }
@@ -29,12 +29,6 @@ void Design::Clear()
 }
 
 namespace {
-
-bool WasSent(const Object& object)
-{
-    std::int64_t uid;
-    return object.GetUID(uid) && uid < FirstOwnUID;
-}
 
 // Visits the children that go with their parent: links, and owned objects that were not sent for themselves.
 template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
@@ -46,17 +40,17 @@ template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
             return;
         iDBObject* child = parent.GetChild(facts.record, 0);
         for (; child; child = child->GetNextPeer(facts.record, &parent))
-            if (isLink || !WasSent(*static_cast<Object*>(child)))
+            if (isLink || !IsNumberedByClient(*child))
                 visit(*static_cast<Object*>(child));
     });
 }
 
 } // namespace
 
-// Everybody hears of all that goes while it is still whole, unless a larger operation is under way. A listener may
-// change anything meanwhile, except that what is leaving takes part in no new relation, and is deleted only here. If
-// one throws, all goes nevertheless: the others have been told. A host that deletes an object has modified none of
-// those that stay, unless it was the link between them.
+// Listeners hear of each object that goes while it is still whole, unless a larger operation is under way. They may
+// change anything meanwhile, but an object that is leaving takes part in no new relation, and is deleted only here. If
+// a listener throws, the others are told nevertheless, and all the objects go. A host that deletes an object has not
+// modified those that stay, unless the object was the link between them.
 void Design::DeleteWithFollowers(Object& object)
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
@@ -84,7 +78,7 @@ void Design::DeleteWithFollowers(Object& object)
     attempts.Try([&] {
         AsOne([&] {
             for (; !leaving.empty(); leaving.pop_back()) {
-                const Authorship author(leaving.size() == 1 ? Authorship::Present() : Author::Document);
+                const Authorship author(leaving.size() == 1 ? Authorship::Present() : Author::Nobody);
                 attempts.Try([&] { Remove(*leaving.back()); });
             }
         });
@@ -111,13 +105,13 @@ const DBUID* NextTie(const Object& object, Role role)
 
 } // namespace
 
-// It needs no memory but for what the listeners are told, and leaves nothing behind where that fails.
+// Only telling the listeners needs memory. Where that fails, the object goes nevertheless.
 void Design::Remove(Object& object)
 {
     SCL::cAttempts attempts;
     object.RemoveAttachments();
     while (const DBUID* tie = NextTie(object, Role::Children)) {
-        const Authorship library(Author::Document);
+        const Authorship nobody(Author::Nobody);
         Relation relation(tie);
         while (Object* last = relation.LastChild(object))
             attempts.Try([&] { relation.Exclude(object, *last); });

@@ -77,7 +77,7 @@ void Design::Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, cons
     if (!followers)
         return;
     followers->UpdateViews(event, object);
-    // An operation that ended here for want of memory would leave the views without what it has still to tell.
+    // If the operation ended here for want of memory, the views would miss the rest of its changes.
     try {
         m_news.AddOfList(id, holder, Space::NumberOf(object), event);
     } catch (const std::bad_alloc&) {
@@ -133,7 +133,7 @@ void Design::CallListeners(Source& source, int event, iDBObject* object, const S
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
     const Authorship listeners(Author::Host);
-    // Of an object that has gone since there is no other news than that.
+    // If the object has gone since, its listeners hear only of that.
     source.Tell(object, const_cast<SCL::iEventMask*>(mask), [&] {
         const bool isGone = object && !(object->Generation() & Object::Alive);
         return isGone && event != SCL::iContainer::ElementRemoved && event != ObjectDeleted ? 0 : event;

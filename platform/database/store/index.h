@@ -15,7 +15,7 @@ struct CreatedBefore {
     bool operator()(Space::Number a, Space::Number b) const;
 };
 
-// What an index finds objects by, and which of several bearers of one key it answers.
+// The key by which an index finds objects, and the object that it answers when several bear one key.
 struct ByName {
     using Value = std::string_view;
     using Key = TextKey;
@@ -126,7 +126,7 @@ private:
     Slot SlotOf(const Key& key) const;
     // Answers as Find does, in all cases.
     Object* Search(Value value);
-    // Only of an object that has one.
+    // The object must have a key.
     static const typename By::Stored& KeyIn(const Object& object)
     {
         return *reinterpret_cast<const typename By::Stored*>(object.Body() + By::OffsetIn(object.Fields()));
@@ -134,7 +134,7 @@ private:
     static bool HasKey(const Object& object) { return By::OffsetIn(object.Fields()) && By::IsKey(KeyIn(object)); }
     void Build();
     void Forget();
-    // Of an object that has a key, into a table that has room.
+    // The object has a key, and the table has room.
     void Enter(Object& object);
 
     const Population& m_population;

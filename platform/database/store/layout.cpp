@@ -61,7 +61,7 @@ void Layout::Insert(const Field& field)
     ++m_count;
 }
 
-// Whatever the layer above can see of an object has flags; the list of its children has not.
+// Each field that the layer above can see has flags; the list of children has none.
 void Layout::Add(FieldKey key, Kind kind)
 {
     std::uint16_t flags = Field::NoFlags;

@@ -7,7 +7,6 @@
 
 namespace qor_ns::SDBAIF {
 
-// What a field of an object holds.
 enum class Kind : std::uint8_t { None, Int, Int64, Double, Text, Parent, Parents, Children, Shape };
 
 constexpr std::size_t SizeOf(Kind kind)

@@ -6,7 +6,7 @@ namespace qor_ns::SDBAIF {
 
 namespace {
 
-// What has happened to an element by both events.
+// The one event that says the same as two that follow each other.
 int Joined(int former, int event)
 {
     using List = SCL::iContainer;

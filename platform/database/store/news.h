@@ -8,7 +8,8 @@
 
 namespace qor_ns::SDBAIF {
 
-// What listeners are still to be told. Of one object they hear once, however often it has changed: millions may wait.
+// The news that listeners are still to be told. They hear of each object once, however often it has changed: millions
+// may wait.
 class News {
 public:
     using MaskNumber = std::uint32_t; // 0 without a mask

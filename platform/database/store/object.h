@@ -115,11 +115,12 @@ public:
     void MarkChanged(int id);
     // Whether the library is completing the design, and the host has decided on this.
     bool IsSpared(int id) const;
-    // After a write that would change nothing: what a client sends over the host's is the client's from then on.
+    // To be called after a write that changes nothing: a value of the host that a client sends, too, is the client's
+    // from then on.
     void MarkSame(int id);
     // An object that is being deleted is modified if the host deletes it, and not together with another one.
     void MarkDeleted(bool isForItself);
-    // Before the object leaves a parent within which its name counts, or joins its first one.
+    // To be called before the object leaves a parent within which its name counts, or joins its first one.
     void KeepClientOwner();
     // Forgets where the shape lies, but keeps it.
     void LeaveLayer();

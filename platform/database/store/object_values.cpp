@@ -158,7 +158,7 @@ int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
     return Written(property->id, *field);
 }
 
-// What needs memory comes first: without it, the object keeps its name wherever that is known.
+// The steps that need memory come first: if one fails, the object keeps its name wherever that is known.
 void Object::Rename(StoredText& name, std::string_view newName)
 {
     Design& design = In();
@@ -178,7 +178,7 @@ void Object::Rename(StoredText& name, std::string_view newName)
 
 void Object::KeepClientName()
 {
-    const bool isClient = Authorship::IsForClients();
+    const bool isClient = Authorship::CountsAsSent();
     if (!isClient && !IsKnownToClients(*this))
         return;
     SYS_String known;
@@ -200,7 +200,7 @@ void Object::KeepClientOwner()
     const DBUID& id = ClientOwnerID();
     int known = 0;
     GetProp(&id, known, 1);
-    const bool isClient = Authorship::IsForClients();
+    const bool isClient = Authorship::CountsAsSent();
     if ((known == 0) == isClient || Is(Leaving) || (!isClient && !IsKnownToClients(*this)))
         return;
     const Object* const owner = isClient ? nullptr : Owner();
@@ -270,7 +270,7 @@ void Object::MarkSame(int id)
 
 void Object::MarkDeleted(bool isForItself)
 {
-    Mark(State(BitOf(ModifiedID) * FirstFlag), isForItself && !Authorship::IsForClients());
+    Mark(State(BitOf(ModifiedID) * FirstFlag), isForItself && !Authorship::CountsAsSent());
 }
 
 void Object::MarkChanged(const Field& flags)

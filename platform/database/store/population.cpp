@@ -34,8 +34,8 @@ Population::~Population()
         }
 }
 
-// The next objects will need what most of the latest ones have come to need. A type that can have children will get
-// them later than its other fields.
+// The next objects will need as much room as most of the latest ones have needed in the end. A type that can have
+// children will get them later than its other fields.
 std::size_t Population::ObjectSize() const
 {
     std::size_t body = FirstBodySize;

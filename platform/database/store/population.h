@@ -62,7 +62,7 @@ public:
     Object* Next(const Object& object) const;
     Object* Previous(const Object& object) const;
 
-    // That of an object is greater than those of all that were created before it.
+    // The birth of an object is greater than those of all that were created before it.
     using Birth = std::pair<std::uint32_t, Space::Number>;
     static Birth BirthOf(const Object& object) { return {ObjectHome::Of(object).order, object.Number()}; }
     Birth LatestBirth() const;

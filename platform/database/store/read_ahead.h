@@ -21,8 +21,8 @@ inline void FetchObject(const void* object)
     Fetch(static_cast<const char*>(object) + 40);
 }
 
-// A lookup has found the object, or none. Whoever resolves a list of names or UIDs will come to its neighbours too, in
-// whatever order, and they arrive during the one wait for this object.
+// A lookup has found the object, or none. A caller that resolves a list of names or UIDs will come to its neighbours
+// too, in whatever order, and they arrive during the one wait for this object.
 inline Object* Around(Object* found)
 {
     constexpr std::uintptr_t Line = 64, Stretch = 4 * Line;
@@ -32,7 +32,7 @@ inline Object* Around(Object* found)
     return found;
 }
 
-// What the child, which has been fetched, belongs to.
+// The child itself has been fetched already.
 inline void FetchParents(const Object& child)
 {
     const Layout& layout = child.Fields();

@@ -110,8 +110,8 @@ bool Relation::WouldCircle(const Object& parent, const Object& child) const
     return false;
 }
 
-// A client's order counts, whoever has put the new parent below the child: the branch that holds it takes the child's
-// place. False where it has to stay.
+// A client's order counts, even if somebody else has put the new parent below the child: the branch that holds it takes
+// the child's place. False where it has to stay.
 bool Relation::LiftBranch(Object& parent, Object& child)
 {
     if (m_facts.shared || &parent == &child || Authorship::Present() != Author::Client)

@@ -21,8 +21,11 @@ public:
     bool IsKnown() const { return m_facts.storedAs && !m_facts.isType; }
     // The id may name a type, whose objects are no children.
     bool IsType() const { return m_facts.isType; }
-    // Of several joined relations, all but the first one's record see only parents of their own type.
-    bool Reaches(const Object& parent) const { return !m_facts.joined || m_facts.parentType == parent.Type(); }
+    // The first of several joined relations reaches parents of any type, each other one only those of its own type.
+    bool Reaches(const Object& parent) const
+    {
+        return !m_facts.joinedWith || m_facts.parentType == Schema::Of(parent.Type()).record;
+    }
 
     // For operations of the design, which tell its listeners afterwards.
     int Include(Object& parent, Object& child, std::int64_t position);

@@ -17,7 +17,7 @@ const DBUID DBUID_Modified{"?Modified", ModifiedID};
 const DBUID DBUID_UID{"?UID", UIDID};
 const DBUID DBUID_Geometry{"?Geometry", GeometryID};
 
-SchemaFacts Schema::s_facts[Limit];
+constinit SchemaFacts Schema::s_facts[Limit] = {};
 std::atomic<int> Schema::s_count = GeometryID + 1;
 
 namespace {
@@ -73,33 +73,30 @@ int Schema::NumberOf(const char* key, bool create)
 const SchemaFacts& Schema::Of(int storedAs, int parentType)
 {
     for (int id = storedAs; id; id = s_facts[id].nextJoined)
-        if (s_facts[id].parentType == parentType)
+        if (s_facts[id].parentType == s_facts[parentType].record)
             return s_facts[id];
     return s_facts[storedAs];
 }
 
-void Schema::DeclareRelation(int relation, const RelationFacts& declared)
+void Schema::DeclareRelation(int relation, RelationFacts declared)
 {
-    const auto idOf = [](const DBUID* id) { return id && Knows(id->id) ? id->id : 0; };
-    const int joinedWith = idOf(declared.joinedWith);
-    const RelationForm form{.joined = joinedWith != 0,
-                            .shared = declared.shared,
-                            .owned = declared.owned,
-                            .positioned = declared.positioned,
-                            .parentType = idOf(declared.parentType),
-                            .storedAs = joinedWith ? joinedWith : relation,
-                            .flaggedAs = idOf(declared.firstEnd),
-                            .moved = declared.moved,
-                            .telling = declared.telling,
-                            .within = declared.within};
+    for (const DBUID** id : {&declared.parentType, &declared.joinedWith, &declared.firstEnd})
+        *id = Of(*id).record; // which stays
     const std::lock_guard lock(mutex);
-    if (static_cast<const RelationForm&>(s_facts[relation]) == form)
+    SchemaFacts& facts = s_facts[relation];
+    if (facts == declared)
         return;
-    if (SchemaFacts& facts = s_facts[relation]; form.storedAs != relation && !facts.joined)
-        facts.nextJoined = std::exchange(s_facts[joinedWith].nextJoined, relation);
-    static_cast<RelationForm&>(s_facts[relation]) = form;
-    s_facts[form.parentType].hasChildren = true;
-    s_facts[form.parentType].tellsChildren |= form.telling;
+    const int storedAs = declared.joinedWith ? declared.joinedWith->id : relation;
+    if (storedAs != relation && !facts.joinedWith)
+        facts.nextJoined = std::exchange(s_facts[storedAs].nextJoined, relation);
+    static_cast<RelationFacts&>(facts) = declared;
+    facts.storedAs = storedAs;
+    facts.flaggedAs = declared.firstEnd ? declared.firstEnd->id : 0;
+    if (declared.parentType) {
+        SchemaFacts& parent = s_facts[declared.parentType->id];
+        parent.hasChildren = true;
+        parent.tellsChildren |= declared.telling;
+    }
 }
 
 void Schema::DeclareTransient(int property)

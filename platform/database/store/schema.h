@@ -13,33 +13,21 @@ enum OwnID { LockedID = 1, InheritedID, ChangedID, ModifiedID, UIDID, GeometryID
 constexpr FieldKey UIDKey(UIDID, Role::Value);
 constexpr FieldKey ShapeKey(GeometryID, Role::Value);
 
-// How objects keep a relation. One that is joined with another is kept as that one.
-struct RelationForm {
-    bool joined;
-    bool shared;
-    bool owned;
-    bool positioned;
-    int parentType;
-    int storedAs;  // the id under which objects hold it
-    int flaggedAs; // of a link's end: the id that marks both ends
-    decltype(RelationFacts::moved) moved;
-    bool telling;
-    bool within;
-
-    bool operator==(const RelationForm&) const = default;
-};
-
-// What is known of one schema id. Other ids are told by their number; 0 is none.
-struct SchemaFacts : RelationForm {
+// The facts of one schema id, and of a relation also what has been declared. There the ids are records, and here they
+// are numbers; 0 is none.
+struct SchemaFacts : RelationFacts {
     const DBUID* record;
 
+    int storedAs;   // the id under which objects hold it; of joined relations, that of the first one
+    int flaggedAs;  // of a link's end: the id that marks both ends
+    int nextJoined; // leads from a relation through all that are joined with it
+
+    int nameProperty; // of a type that has a property Name
     bool isType;
     bool hasChildren;   // of a type that is the parent in some relation
     bool tellsChildren; // in some telling one
-    int nameProperty;   // of a type that has a property Name
 
     bool isTransient; // of a property
-    int nextJoined;   // leads from a relation through all that are joined with it
 
     // Where the last object that was asked has its field, by role. The next one mostly has the same layout, and need
     // not search it.
@@ -58,9 +46,9 @@ public:
     // relations.
     static bool Knows(int id) { return id > GeometryID && id < s_count.load(std::memory_order_relaxed); }
     static const SchemaFacts& Of(int id) { return s_facts[id]; }
-    // Of any other id: that it is neither a type nor a property nor a relation.
+    // Any other id is neither a type nor a property nor a relation.
     static const SchemaFacts& Of(const DBUID* id) { return s_facts[id && Knows(id->id) ? id->id : 0]; }
-    // Of the relations that are kept under the id, the one that parents of the type have.
+    // Several relations may be kept under the id. This is the one that parents of the type have.
     static const SchemaFacts& Of(int storedAs, int parentType);
     // The id under which an object keeps the flags of a property or relation.
     static int FlaggedAs(int id)
@@ -71,7 +59,7 @@ public:
     }
 
     // Databases in other threads may declare the same again while objects use it.
-    static void DeclareRelation(int relation, const RelationFacts& facts);
+    static void DeclareRelation(int relation, RelationFacts facts);
     static void DeclareTransient(int property);
 
 private:

@@ -48,7 +48,7 @@ public:
     int OnSetAttributeDMeasure(std::int16_t code, DVQ_DMeasure value) override;
     int OnSetAttributeAngle(std::int16_t code, DVQ_Angle value) override;
     int OnSetAttributeUID(std::int16_t code, DVQ_UID value) override;
-    // What has been received stays.
+    // An attribute that has been received stays.
     int OnDeleteAttribute(std::int16_t code) override;
 
     int OnAddChildRelation(DVQ_UID child) override;
@@ -73,7 +73,7 @@ protected:
     bool IsCodeOf(std::int16_t code, const DBUID& property) const;
     // False also for a UID of another type than the handle's.
     bool Find(DVQ_UID uid, Handle* object) const;
-    // Whatever asks about layers and clients needs the database to be one of these.
+    // Rules that ask about layers and clients need a database of this type.
     DVQ_Database& Exchange() const;
 
     SDB_Database* const m_database;

@@ -54,7 +54,7 @@ ExchangeTable::ExchangeTable(const TypeFacts& type) : m_type(type)
 
 template <class Test> const PropertyFacts* ExchangeTable::FindProperty(int code, Test isMeant) const
 {
-    // The same code may stand for values of several kinds.
+    // One code may stand for values of several kinds.
     auto found = std::ranges::lower_bound(m_properties, code, {}, &PropertyFacts::code);
     for (; found != m_properties.end() && (*found)->code == code; ++found)
         if (isMeant(**found))

@@ -6,8 +6,8 @@
 
 namespace sdb {
 
-// What the exchange says of one type in numbers: which property has an attribute code, and which relation is meant by
-// the type code of the object at its other end.
+// The codes of one type in the exchange. An attribute code means a property. The type code of the object at the other
+// end means a relation.
 class ExchangeTable {
 public:
     struct Relation {

@@ -27,7 +27,7 @@ TEST_F(Completion, GivesPinsTheirNamesWhenNothingElseBearsThemAnyMore)
     name({"U1", "U2", "U3", "U4"});
     for (const int id : {1, 2, 3, 4})
         design.Receive({Uid<DVQ_BeoPin>(id), {Name("A"), Parent(Uid<DVQ_BeoComponent>(id == 4 ? 1 : id))}});
-    // What the library has called it is now the client's own name for it.
+    // The client sends the name that the library has given the pin: it is now the client's own.
     design.Receive({Uid<DVQ_BeoPin>(4), {Name("A_(1)"), Parent(Uid<DVQ_BeoComponent>(4))}});
     name({"U2", "U3", "U4", "U5"});
     design.Get<DVQ_BeoPin>(2).SetName("U3.Host");

@@ -1,5 +1,5 @@
-// A host runs for days and receives a board again and again, each time a little changed. What it then holds equals what
-// a new database holds after the same calls.
+// A host runs for days and receives a board again and again, each time a little changed. It then holds the same as a
+// new database after the same calls.
 
 #include "schema/board/BeoBoardOutline.h"
 #include "schema/board/BeoCell.h"
@@ -228,7 +228,7 @@ void Receive(Design& design, const std::vector<Update>& updates, const std::vect
     }
 }
 
-// What stays by design, or is numbered by the library.
+// Without the lines that stay by design, or that the library numbers.
 Snapshot Compared(const Design& design)
 {
     Snapshot lines = SnapshotOf(design);

@@ -166,7 +166,7 @@ int CheckNames(const Design& design)
     return int(names.size());
 }
 
-// What the library makes for an object is neither missing nor left behind.
+// The objects that the library makes for another one are neither missing nor left behind.
 void CheckPaths(const Design& design)
 {
     for (DVQ_OriginalPath original; original.GetNext(&design);) {

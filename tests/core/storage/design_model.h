@@ -110,7 +110,7 @@ struct Tie {
     iDBObject* link = nullptr;
 };
 
-// What a design holds. The ties of a child stand in the order of its parents.
+// The content of a design. The ties of a child stand in the order of its parents.
 struct Model {
     std::vector<Thing> things;
     std::vector<Tie> ties;

@@ -78,7 +78,7 @@ protected:
         return states;
     }
 
-    // That of the item that the object was read from.
+    // The UID in the item that the object was read from.
     std::optional<std::int64_t> UIDInTree(const iDBObject& object) const
     {
         iStorageItem* const section = tree.GetRoot()->GetChild(object.GetTypeID()->key);

@@ -149,7 +149,7 @@ protected:
         design.Load(tree.GetRoot());
     }
 
-    // What a new object saves once it has read the item.
+    // The item that a new object saves once it has read this one.
     Item ThroughLoader(const sdb::TypeFacts& type, const Item& item)
     {
         const SCL::cStorageTree loaded, saved;

@@ -15,7 +15,7 @@ public:
     // 0 when there is none.
     int Any(const std::function<bool(const Thing&)>& fits);
     int AnyOf(const std::vector<const Sort*>& sorts);
-    // What nobody changes. A component has such a pin, since it goes with its last one.
+    // Nobody changes a steady thing. Each component has such a pin, since it goes with its last one.
     static bool IsSteady(int number) { return number > FirstSteady / 2; }
     std::string NewText(const char* beginning) { return beginning + std::to_string(++m_texts); }
     void Shuffle(std::vector<int>& numbers) { std::ranges::shuffle(numbers, m_random); }
@@ -27,7 +27,7 @@ public:
     RandomBoard board;
 
 private:
-    // Of each sort, the client has drawn a few things last, and never touches them again. By these a host can tell
+    // The client has drawn a few things of each sort last, and never touches them again. By these a host can tell
     // whether the client keeps its UIDs.
     static constexpr int FirstSteady = 1000, SteadyOfEachSort = 5;
 

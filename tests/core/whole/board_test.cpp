@@ -33,7 +33,7 @@ template <class T> std::string ExtentsOf(const T& object)
     return FormattedString("%g,%g to %g,%g", box.left / mm, box.bottom / mm, box.right / mm, box.top / mm);
 }
 
-// Of a shape without arcs.
+// The shape has no arcs.
 template <class T> double SquareMillimetres(const T& object)
 {
     SCL::cSharedPtr<sdb::iGeomIter> shape;
@@ -114,7 +114,7 @@ TEST_F(WholeBoard, HasItsPlacedComponentsWithPinsAndPads)
     EXPECT_EQ(Texts{"Bodies 9,8 to 11,13"},
               Each<DVQ_CompGeometryGroup>([](const auto& group) { return group.GetName() + " " + ExtentsOf(group); }));
 
-    // Those on the silk screen are gone.
+    // The pads on the silk screen are gone.
     EXPECT_EQ((Texts{"U1.1 2 SMD", "U1.2 2 SMD", "U1.3 2 SMD", "U1.4 2 SMD", "J1.1 4", "J1.2 4", "R1.1 2 SMD"}),
               Each<DVQ_BeoPin>([](const auto& pin) {
                   return pin.GetName() + " " + std::to_string(pin.GetBeoPadInstanceCount()) +

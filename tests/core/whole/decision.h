@@ -2,7 +2,7 @@
 
 #include "tests/core/whole/random_board.h"
 
-// What a user does to one thing.
+// A change that a user makes to one thing.
 struct Decision {
     enum Kind { Value, Lock, NewName, Note, Model, Move, Deletion } kind;
     int thing;

@@ -1,6 +1,6 @@
-// What users decide is carried through sessions, with a new revision of the board or from the files alone. Any part of
-// the board comes before or after the decisions, or not at all. Each session has to begin with the board as if the same
-// were decided on it directly.
+// The decisions of users are carried through sessions, with a new revision of the board or from the files alone. Any
+// part of the board comes before or after the decisions, or not at all. Each session has to begin with the board as if
+// the same were decided on it directly.
 
 #include "platform/core/storage_tree.h"
 #include "schema/board/BeoNet.h"
@@ -94,7 +94,7 @@ private:
 
 void Host::Open()
 {
-    // What has no name doesn't come back from a file.
+    // Things without a name don't come back from a file.
     const auto isNameless = [&](const auto& each) {
         return each.second.name.empty() && m_there.contains(each.second.sort->sender);
     };
@@ -165,7 +165,7 @@ std::set<int> Host::Begin(Sender sender)
     std::set<int> late;
     std::map<std::tuple<const Sort*, std::string, int, int>, bool> choices;
     const auto isChosen = [&](int number, const Thing& thing) {
-        // Of several that have one path and new UIDs, the first would be taken for the only one.
+        // Where several have one path and new UIDs, the first would be taken for the only one.
         const bool keepsUID = m_recognition.sent.shifts[thing.sort] == m_client.board.shifts[thing.sort];
         const auto path = std::tuple(thing.sort, thing.name, thing.owner, keepsUID ? number : 0);
         return choices.try_emplace(path, !BoardClient::IsSteady(number) && m_client.Below(2)).first->second;
@@ -338,7 +338,7 @@ void Host::GoOn()
     m_design->OnEndLoad();
 }
 
-// What the client has sent is no decision any more.
+// A value that the client has sent is no decision any more.
 void Host::TakeOver(int number)
 {
     const Thing& sent = m_client.board.things.at(number);

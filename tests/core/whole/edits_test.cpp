@@ -60,7 +60,7 @@ std::string Title(const iDBObject& object)
     return std::string(object.GetTypeID()->key) + " '" + StoredName(object) + "'";
 }
 
-// What follows from other values at once, not at the end of a load.
+// These properties follow from other values at once, not at the end of a load.
 const std::set<std::string_view> TakenWhenSent = {"DFFType", "DrillSize", "Embedded",         "End",      "Layer",
                                                   "PadType", "PadParent", "ReducedLayerType", "ShortName"};
 

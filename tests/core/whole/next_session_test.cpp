@@ -66,7 +66,7 @@ void TakeOut(const ChildFacts& relation, AnyHandle parent, AnyHandle child)
     link->Delete();
 }
 
-// What has been modified and locked.
+// Everything that has been modified or locked.
 Snapshot Decided(const Design& design)
 {
     Snapshot lines;

@@ -37,7 +37,7 @@ struct RandomBoard {
     std::map<const Sort*, int> shifts; // of the UIDs against the numbers
 
     DVQ_UID Uid(int number) const { return {things.at(number).uid, things.at(number).sort->type.code}; }
-    // What is called so within the owner.
+    // The things that have the name within the owner.
     std::vector<int> Called(const Sort& sort, const std::string& name, int owner) const;
     std::string Tell(int number) const;
 

@@ -4,7 +4,8 @@
 
 #include <optional>
 
-// What clients have sent a host, and what of that is which thing of the next board. What is lost gets a number below 0.
+// Knows all that clients have sent a host, and finds each thing again on the next board. One that is lost gets a number
+// below 0.
 class Recognition {
 public:
     // Not answered where the rules leave room; 0 when the board doesn't have it.

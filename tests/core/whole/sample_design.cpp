@@ -44,7 +44,7 @@ Call Sending(std::int16_t code, const Value& value)
     };
 }
 
-// Those of findings last.
+// Findings keep their UIDs from one session to the next.
 DVQ_UID UidOf(const TypeFacts& type, int number, std::int64_t firstUID)
 {
     return {&type == &SDB_GoHazardData::Facts ? number : firstUID + number - 1, type.code};

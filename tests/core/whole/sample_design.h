@@ -7,7 +7,7 @@
 
 using Types = std::vector<const sdb::TypeFacts*>;
 
-// Of the types whose objects a file brings back, those that clients send, and those that only the host makes.
+// The types whose objects a file brings back: first those that clients send, then those that only the host makes.
 const Types& SentTypes();
 const Types& MadeTypes();
 // The name may still be the host's to give.
@@ -15,12 +15,12 @@ bool IsNamedByClients(const sdb::TypeFacts& type);
 // In which objects of one type hold those of another.
 std::vector<const sdb::ChildFacts*> Relations(const sdb::TypeFacts& parent, const sdb::TypeFacts& child);
 
-// What a new object answers.
+// The value that a new object answers.
 sdb::Value InitialValue(const sdb::TypeFacts& type, const sdb::PropertyFacts& property);
 // One that a file keeps as it is.
 sdb::Value OtherValue(const sdb::PropertyFacts& property, const sdb::Value& value, int number);
 
-// What a client sends of a few types: some objects of each, called BeoNet1, BeoNet2 and so on. Every third one, from
+// Sends a few types as a client does: some objects of each, called BeoNet1, BeoNet2 and so on. Every third one, from
 // BeoNet2 on, also has values. Where one type holds another, each object holds the one of its number, and the next one
 // of its own type.
 class SampleDesign {

@@ -10,5 +10,5 @@
 //     |      R1      . via                   |     R2 isn't placed, and Logo has no pins.
 //     +--------------------------------------+
 std::vector<client::Update> SmallBoard();
-// What a verification has found on it.
+// The findings of a verification on it.
 std::vector<client::Update> SmallFindings();

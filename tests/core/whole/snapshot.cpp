@@ -39,8 +39,9 @@ std::string Identity(iDBObject& object)
 {
     const TypeFacts& type = *TypeOf(object.GetTypeID()->id);
     const std::string name = type.isNamed ? StorageTable::Of(type).NameOf(object) : "";
-    std::int64_t uid;
-    const bool isSent = object.GetUID(uid) && uid < SDBAIF::FirstOwnUID;
+    std::int64_t uid = 0;
+    object.GetUID(uid);
+    const bool isSent = SDBAIF::IsNumberedByClient(object);
     return type.name + (type.isNamed ? " '" + name + "'" : "") + (isSent ? " " + std::to_string(uid) : "") +
            (isSent || !name.empty() ? "" : " " + ShapeText(object));
 }

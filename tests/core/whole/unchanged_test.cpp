@@ -103,7 +103,7 @@ TEST(Decisions, StayTheSameFilesInSessionsWithoutAChange)
         const auto design = Begin(From::BoardAndFindings, folder);
         Decide(*design);
         const std::string decisions = Save(*design, folder).decisions;
-        // What users have made comes in another place from now on, and traces don't come back from a file.
+        // The objects that users have made come in another place from now on, and traces don't come back from a file.
         const std::string board = Save(*Begin(from, folder), folder).board;
         for (int session = 1; session <= 10; ++session) {
             SCOPED_TRACE(testing::Message() << "beginning " << int(from) << ", session " << session);

@@ -168,7 +168,7 @@ TEST(Collection, FollowsItsParent)
         const char* what;
         bool sorted, filtered, chained; // chained: a filtered view of the view
     };
-    // What a listener holds that only goes by the events.
+    // Holds the elements of the view as a listener knows them from the events alone.
     struct Mirror : tListener<iListener> {
         explicit Mirror(cCollection& theView) : view(theView) { view.AddListener(this); }
         void OnEvent(int event, void* data, void*) override

@@ -152,7 +152,7 @@ TEST_F(EventSource, TellsTheOthersAlsoWhenAListenerThrows)
     EXPECT_EQ("a2b2c2a2", Raise(2));
 }
 
-// Whoever is told of an event finds it in all views, also in those on views.
+// A listener finds an event in all views when it is told, also in those on views.
 TEST_F(EventSource, LetsAllViewsTakeAnEventInFirst)
 {
     struct View : Source, tListener<iListener> {

@@ -102,7 +102,7 @@ TEST_F(Containers, EditWhatTheyShow)
     EXPECT_FALSE(empty.container->AddHandle(parent));
 }
 
-// What one listener does, the next one hears of first.
+// When one listener changes something, the next one hears of that first.
 TEST_F(Containers, LetAListenerChangeTheDesign)
 {
     iDBObject* const parent = AddPart();

@@ -21,7 +21,7 @@ TEST(NameCompare, CountsRunsOfDigitsByTheirValue)
             EXPECT_EQ(&a < &b, _tcsnumcmp(a, b) < 0) << a << " and " << b;
 }
 
-// What a sort relies on, tried with all short names over a few characters.
+// A sort relies on this. It is tried with all short names over a few characters.
 TEST(NameCompare, IsATotalOrder)
 {
     std::vector<std::string> names = {""};

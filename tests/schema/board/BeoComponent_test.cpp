@@ -47,7 +47,7 @@ protected:
     }
 
     DVQ_BeoComponent Component() const { return design.Get<DVQ_BeoComponent>(1); }
-    // Of all outlines and groups in the design.
+    // The numbers of outlines and groups in the design.
     static std::pair<int, int> Counts(const Design& of)
     {
         return {DVQ_CompPlacementOutline::GetCount(&of), DVQ_CompGeometryGroup::GetCount(&of)};

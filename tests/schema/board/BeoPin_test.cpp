@@ -14,7 +14,7 @@ constexpr auto Component = Uid<DVQ_BeoComponent>;
 constexpr auto Net = Uid<DVQ_BeoNet>;
 constexpr std::int16_t ChainedType = 2061;
 
-// Of all pins, the name and the stored short name.
+// The names and the stored short names of all pins.
 std::string Names(const Design& design)
 {
     std::string names;

@@ -11,7 +11,7 @@
 #include "schema/board/BeoTrace.h"
 #include "tests/schema/client.h"
 
-// What the tests of traces and other copper share.
+// The tests of traces and other copper share this.
 namespace routing {
 
 using client::Design;

@@ -10,9 +10,9 @@ namespace qor_ns::SDBAIF {
 // Tests write geometries as texts.
 inline Geometry Figures(const char* text)
 {
-    std::string shape;
-    EXPECT_TRUE(ShapeFromText(text, shape)) << text;
-    return DecodeShape(shape);
+    const auto geometry = GeometryFromText(text);
+    EXPECT_TRUE(geometry) << text;
+    return geometry.value_or(Geometry());
 }
 
 inline SCL::cSharedPtr<iGeomIter> Iterator(const char* text)

@@ -68,7 +68,7 @@ TEST(WidthIterator, KeepsTheArcsOfSimpleFigures)
          "Polygon closed filled -2,0 0,-2,0,0,2 9,-2 11,0,9,0,2 11,5 9,7,9,5,2 0,7 -2,5,0,5,2"},
         {"Polygon width=10 100,0 0,100,0,0,100",
          "Polygon closed filled 95,0,0,0,-95 105,0,100,0,5 0,105,0,0,105 0,95,0,100,5"},
-        // What is forced filled has a negative width, and stays what it is.
+        // A figure that is forced filled has a negative width, and stays as it is.
         {"Circle closed filled width=-6 0,0,9", "Circle closed filled width=-6 0,0,9"},
         {"Rectangle closed filled 0,0 9,0 9,5 0,5", "Rectangle closed filled 0,0 9,0 9,5 0,5"},
     };

@@ -1,3 +1,4 @@
+#include "platform/database/loader.h"
 #include "tests/platform/database/geometry/figures.h"
 
 #include <random>
@@ -64,7 +65,7 @@ TEST(Shape, GivesEveryFigureBackExactlyAlsoThroughItsText)
     for (int i = 0; i < 20000; ++i) {
         const Geometry geometry = random.Next();
         const std::string shape = EncodeShape(geometry);
-        const SYS_String text = ShapeToText(shape);
+        const SYS_String text = TextOf(geometry);
         ASSERT_EQ(geometry, DecodeShape(shape)) << text;
         std::string read;
         ASSERT_TRUE(ShapeFromText(text.c_str(), read)) << text;

@@ -77,7 +77,7 @@ TEST_F(Events, ReachAllListenersWhateverOneOfThemDoes)
     }
 }
 
-// What lists hear of, and what their views have taken in.
+// A list that keeps the events that it hears of, and counts the updates of its view.
 struct Ears : SCL::tListener<SCL::iListener> {
     explicit Ears(SCL::iEvent* source) { source->AddListener(this); }
     void OnEvent(int event, void*, void*) override { told.push_back(event); }

@@ -31,20 +31,20 @@ struct Kind {
 const std::vector<Kind>& Relations()
 {
     static const std::vector<Kind> relations{
-        {&partPin, &part, &pin, {&part}},
-        {&partPart, &part, &part, {&part}},
-        {&partShared, &part, &pin, {&part, true}},
-        {&partOwned, &part, &pin, {&part, false, true}},
-        {&partEnd, &part, &pin, {&part, true, false, true}},
-        {&partNote, &part, &pin, {&part}},
-        {&pinNote, &pin, &pin, {&pin, false, false, false, &partNote}},
-        {&partLink, &part, &link, {&part, false, false, false, nullptr, &partLink}},
-        {&pinLink, &pin, &link, {&pin, false, false, false, nullptr, &partLink}},
+        {&partPin, &part, &pin, {.parentType = &part}},
+        {&partPart, &part, &part, {.parentType = &part}},
+        {&partShared, &part, &pin, {.parentType = &part, .shared = true}},
+        {&partOwned, &part, &pin, {.parentType = &part, .owned = true}},
+        {&partEnd, &part, &pin, {.parentType = &part, .shared = true, .positioned = true}},
+        {&partNote, &part, &pin, {.parentType = &part}},
+        {&pinNote, &pin, &pin, {.parentType = &pin, .joinedWith = &partNote}},
+        {&partLink, &part, &link, {.parentType = &part, .firstEnd = &partLink}},
+        {&pinLink, &pin, &link, {.parentType = &pin, .firstEnd = &partLink}},
     };
     return relations;
 }
 
-// What the database should hold, in the plainest form.
+// An object that the database should hold, in the plainest form.
 struct Thing {
     const DBUID* type;
     iDBObject* object;

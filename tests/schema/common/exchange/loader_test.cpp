@@ -156,7 +156,7 @@ TEST_F(ExchangeLoaders, LinkTwoObjectsOnceWhicheverEndTellsOfIt)
             SCOPED_TRACE(name);
             const ChildFacts& relation = *TypeWithCode(firstType).Child(name);
             const std::int64_t links = Count(*relation.link);
-            // Of the ends of a link, now the first has more links than the second, now fewer.
+            // Now the first end of the link has more links than the second, now fewer.
             const DVQ_UID a = NewUid(firstType), b = NewUid(firstType);
             const DVQ_UID x = NewUid(secondType), y = NewUid(secondType), z = NewUid(secondType);
             for (const bool bySecond : {secondBegins, !secondBegins})

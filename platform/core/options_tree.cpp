@@ -1,4 +1,4 @@
-#include "platform/utility/options_tree.h"
+#include "platform/core/options_tree.h"
 
 #include "platform/core/storage/node.h"
 #include "platform/core/storage/xml.h"

@@ -1,4 +1,4 @@
-#include "platform/utility/options_tree.h"
+#include "platform/core/options_tree.h"
 
 #include <gtest/gtest.h>
 #include <string>

@@ -13,9 +13,9 @@ class StorageNodes;
 
 using OptionsItem = SCL::iStorageItem;
 
-// An XML text as a tree of items: each element is one, named after it, and has the element's attributes. What can't
-// be the name of an element is written as in stored files: <item name="+5V"/> is the item "+5V". Items of one name all
-// stay, in their order, and a search by name finds the first.
+// An XML text as a tree of items: each element is one, named after it, and has the element's attributes. A name that no
+// element can have is written as in stored files: <item name="+5V"/> is the item "+5V". Items of one name all stay, in
+// their order, and a search by name finds the first.
 class OptionsTree {
 public:
     OptionsTree();

@@ -109,7 +109,8 @@ bool DecidedItems::HasNamesakes(const TypeFacts& type, std::size_t key)
                                                           : nullptr));
         std::ranges::sort(keys);
     }
-    return std::ranges::equal_range(keys, key).size() > 1;
+    const auto [first, end] = std::equal_range(keys.begin(), keys.end(), key);
+    return end - first > 1;
 }
 
 void DecidedItems::AddDeletions()

@@ -46,10 +46,10 @@ public:
             const Bracket bracket(m_operations);
             operation();
         });
-        if (!m_news.IsEmpty() && !m_operations)
-            attempts.Try([&] { TellListeners(); });
         if (!m_operations && std::exchange(m_isNewsLost, false))
             attempts.Try([] { throw std::bad_alloc(); });
+        if (!m_news.IsEmpty() && !m_operations) // last, as a listener may drop the last reference to the design
+            attempts.Try([&] { TellListeners(); });
         attempts.Finish();
     }
     void Send(Object& object, const SCL::iEventMask* mask, int event);

@@ -15,7 +15,9 @@ void Design::Clear()
 
     SCL::cAttempts attempts;
     for (const auto& [population, latest] : present) {
-        const auto wasPresent = [&](const Object* object) { return object && Population::BirthOf(*object) <= latest; };
+        const auto wasPresent = [latest = latest](const Object* object) {
+            return object && Population::BirthOf(*object) <= latest;
+        };
         Object* object = population->First();
         while (wasPresent(object)) {
             if (!object->Is(Object::Leaving))

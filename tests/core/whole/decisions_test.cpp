@@ -247,7 +247,7 @@ bool Host::IsSensible(const Decision& decision) const
 {
     const auto [kind, thing, text, target] = decision;
     const Sort& sort = *m_client.board.things.at(thing).sort;
-    const auto isLock = [&](const Decision& other) { return other.kind == Decision::Lock && other.thing == thing; };
+    const auto isLock = [&](const Decision& other) { return other.kind == Decision::Lock && other.thing == decision.thing; };
     if (IsDeleted(thing, m_client.board))
         return false;
     switch (kind) {

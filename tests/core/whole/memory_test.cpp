@@ -80,7 +80,7 @@ TEST(ScarceMemory, LeavesTheDatabaseUsable)
             client::Design design;
             if (run != Send)
                 Send(design);
-            fails = FailsAllocations(number, number, [&] { run(design); });
+            fails = FailsAllocations(number, number, [&, &work = run] { work(design); });
             SaveAndLoad(design);
             design.OnEndLoad();
             EXPECT_EQ("", Differences(expected, Completed(design)));

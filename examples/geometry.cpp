@@ -72,7 +72,7 @@ public:
                 m_objects[Corners(*shape)].push_back(object);
     }
 
-    // Those whose extents meet that of the shape.
+    // The objects whose extents meet that of the shape.
     std::vector<Object> FindNear(iGeomIter& shape) const
     {
         std::vector<Object> objects;

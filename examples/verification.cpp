@@ -65,7 +65,7 @@ void SendRun(DVQ_InputInterface& to)
     to.OnSetAttributeString(CategoryText, "<Columns><Net value='5'/><Pin value='7'/><Distance value='0'/></Columns>");
     to.OnEndObjectUpdate();
 
-    // What reviewers say stays with the UID, so a finding has the same one in each run.
+    // A finding has the same UID in each run, so that it keeps what reviewers say of it.
     const std::pair<std::int64_t, const char*> findings[] = {
         {340'217, "<V><RuleName value='Clearance'/><Severity value='Error'/>"
                   "<Description value='RESET comes too close to a pin'/>"

@@ -13,7 +13,7 @@ namespace sdb {
 std::optional<std::int64_t> ClientUIDOf(const iDBObject& object)
 {
     const auto uid = SavedUID(object);
-    return uid && (*uid < FirstOwnUID || IsUIDLocked(object)) ? uid : std::nullopt;
+    return IsNumberedByClient(object) || IsUIDLocked(object) ? uid : std::nullopt;
 }
 
 SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)

@@ -6,8 +6,6 @@
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/relations.h"
 
-#include <cstring>
-
 using namespace qor_ns;
 
 namespace sdb {

@@ -58,6 +58,11 @@ public:
     // it when all is loaded; if an object is gone by then, they get only its address.
     virtual void Load(qor_ns::SCL::iStorageItem* root);
 
+    // Whether clients give an object the same UID in each session, of all types or of one. Then what users have decided
+    // follows it by that, else by the name that clients give it. Say so before the first load or save of decisions.
+    void SetLastingUIDs(bool areLasting, const DBUID* type = nullptr);
+    bool HasLastingUIDs(const DBUID* type) const;
+
     // The deleted objects that a save has to list, by the schema name of the type and the name of their item. An object
     // that is deleted here is listed only if it is inherited, since it would otherwise come back.
     void RegisterDeletion(const char* type, const char* object, bool isDeleted);

@@ -31,12 +31,6 @@ SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
 
 ClientOwner::ClientOwner(const StorageTable& table, const iDBObject& owned)
 {
-    if (int number = 0; owned.GetProp(&ClientOwnerID(), number, 1) && number) {
-        type = TypeOf(number);
-        owned.GetProp(&ClientOwnerID(), uid);
-        object = type ? owned.GetDatabase()->GetByUID(type->id, uid) : nullptr;
-        return;
-    }
     if (const DBUID* const qualifier = table.name ? table.name->qualifier : nullptr)
         object = owned.GetParent(qualifier);
     int first = INT_MAX; // of several relations
@@ -45,10 +39,24 @@ ClientOwner::ClientOwner(const StorageTable& table, const iDBObject& owned)
             object = parent;
             first = entry.id->id;
         }
-    if (!object)
+    // Clients know nothing of where one of the host's own is, but the host may have deleted its owner.
+    if (int number = 0; !(object && !IsKnownToClients(owned)) && owned.GetProp(&ClientOwnerID(), number, 1) && number) {
+        type = TypeOf(number);
+        owned.GetProp(&ClientOwnerID(), uid);
+        object = type ? owned.GetDatabase()->GetByUID(type->id, uid) : nullptr;
+    } else if (object) {
+        type = TypeOf(object->GetTypeID()->id);
+        object->GetUID(uid);
+    }
+}
+
+void SetClientOwner(iDBObject& object, const iDBObject& owner)
+{
+    std::int64_t uid = -1;
+    if (!owner.GetUID(uid))
         return;
-    type = TypeOf(object->GetTypeID()->id);
-    object->GetUID(uid);
+    object.SetProp(&ClientOwnerID(), uid, 0);
+    object.SetProp(&ClientOwnerID(), owner.GetTypeID()->id, 1);
 }
 
 std::size_t ClientKeyOf(std::string_view name, iDBObject* owner)

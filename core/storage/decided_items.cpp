@@ -19,24 +19,21 @@ SYS_String DecidedItems::Of(iDBObject& object)
         return known->second;
     const StorageTable& table = StorageTable::Of(object);
     const ClientOwner owner(table, object);
-    Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), {}};
-    if (!table.owners.empty())
-        name.owner = EndFor(owner);
-
     const bool isKnown = IsKnownToClients(object), hasClientUID = ClientUIDOf(object).has_value();
+    Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type};
+    if (isKnown || !table.owners.empty())
+        name.owner = Of(owner);
+
+    if (!isKnown && table.owners.empty())
+        name.last = LastItemRead(object);
+
     const bool hasLostOwner = owner.type && !table.owners.empty() && name.owner.empty();
     const bool canBeFound = (!name.name.empty() && !hasLostOwner) || (hasClientUID && (isKnown || !name.name.empty()));
     SYS_String item;
-    if (!table.comesBack) {
+    if (!table.comesBack)
         item = isKnown && hasClientUID ? MarkOf(name.uid) : "";
-    } else if (canBeFound) {
-        iStorageItem& made = Make(name, HasNamesakes(table.type, ClientKeyOf(table, object)));
-        if (isKnown)
-            made.SetIntAttribute("sent", 1);
-        if (isKnown && owner.object && table.name->qualifier)
-            made.SetStringAttribute("owner", Of(*owner.object));
-        item = made.GetName();
-    }
+    else if (canBeFound)
+        item = Make(name, ClientKeyOf(table, object));
     SetItemSaved(object, item);
     return m_names[&object] = item;
 }
@@ -45,54 +42,45 @@ SYS_String DecidedItems::Of(const TypeFacts& type, const Deletions::Deletion& de
 {
     if (const auto known = m_names.find(&deletion); known != m_names.end())
         return known->second;
-    ClientOwner owner;
-    owner.type = deletion.ownerType;
-    owner.uid = deletion.ownerUID;
-    owner.object = owner.type ? m_design.GetByUID(owner.type->id, owner.uid) : nullptr;
-    const bool isQualified = StorageTable::Of(type).name->qualifier;
-    iStorageItem& made = Make({type, deletion.name, deletion.uid, isQualified ? "" : EndFor(owner)},
-                              HasNamesakes(type, ClientKeyOf(deletion.name, owner.object)));
-    made.SetIntAttribute("sent", 1);
-    if (isQualified && owner.object)
-        made.SetStringAttribute("owner", Of(*owner.object));
-    return m_names[&deletion] = made.GetName();
+    const ClientOwner owner(deletion.ownerType, deletion.ownerUID, m_design);
+    const Name name{type, deletion.name, deletion.uid, true, owner.type, Of(owner)};
+    return m_names[&deletion] = Make(name, ClientKeyOf(deletion.name, owner.object));
 }
 
-std::string DecidedItems::EndFor(const ClientOwner& owner)
+SYS_String DecidedItems::Of(const ClientOwner& owner)
 {
-    SYS_String item;
     if (owner.object)
-        item = Of(*owner.object);
-    else if (owner.type)
+        return Of(*owner.object);
+    if (owner.type)
         for (const auto& [name, deletion] : m_deletions.Of(*owner.type))
             if (deletion.uid == owner.uid)
-                item = Of(*owner.type, deletion);
-    return item.empty() ? "" : EndFor(*owner.type, item);
+                return Of(*owner.type, deletion);
+    return {};
 }
 
-std::string DecidedItems::EndFor(const TypeFacts& owner, const SYS_String& item)
-{
-    return std::string("\n") + owner.id->key + '\n' + item.c_str();
-}
-
-iStorageItem* DecidedItems::Item(const TypeFacts& type, const SYS_String& name) const
-{
-    iStorageItem* const section = m_root.GetChild(type.id->key);
-    return section ? section->GetChild(name.c_str()) : nullptr;
-}
-
-iStorageItem& DecidedItems::Make(const Name& name, bool hasNamesakes)
+SYS_String DecidedItems::Make(const Name& name, std::size_t key)
 {
     iStorageItem& section = *m_root.GetChild(name.type.id->key, true);
-    std::string item = name.name + name.owner;
-    if (name.name.empty() || (name.uid && (hasNamesakes || section.GetChild(item.c_str()))))
-        item = name.name + MarkOf(name.uid) + name.owner;
+    const bool isQualified = StorageTable::Of(name.type).name->qualifier, hasOwner = !name.owner.empty();
+    const std::string end =
+        hasOwner && !isQualified ? std::string("\n") + name.ownerType->id->key + '\n' + name.owner.c_str() : "";
+    std::string item = name.name + end;
+    if (!name.last.empty() && !section.GetChild(name.last.c_str()))
+        item = name.last;
+    else if (name.name.empty() || (name.uid && (HasNamesakes(name.type, key) || section.GetChild(item.c_str()))))
+        item = name.name + MarkOf(name.uid) + end;
     for (int number = 2; section.GetChild(item.c_str()); ++number)
-        item = name.name + '\n' + std::to_string(number) + name.owner;
+        item = name.name + '\n' + std::to_string(number) + end;
     iStorageItem& made = *section.GetChild(item.c_str(), true);
     if (name.uid)
         made.GetChild("-UID", true)->SetStringAttribute("value", std::to_string(*name.uid));
-    return made;
+    if (name.isSent)
+        made.SetIntAttribute("sent", 1);
+    else if (name.type.hasLastingUIDs && name.uid.value_or(FirstOwnUID) < FirstOwnUID)
+        made.SetIntAttribute("made", 1); // a tool in the host finds it again, or not
+    if (name.isSent && hasOwner && isQualified)
+        made.SetStringAttribute("owner", name.owner);
+    return item;
 }
 
 bool DecidedItems::HasNamesakes(const TypeFacts& type, std::size_t key)
@@ -104,9 +92,8 @@ bool DecidedItems::HasNamesakes(const TypeFacts& type, std::size_t key)
         for (iDBObject* object = m_design.GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
             keys.push_back(ClientKeyOf(table, *object));
         for (const auto& [item, deletion] : m_deletions.Of(type))
-            keys.push_back(ClientKeyOf(deletion.name, deletion.ownerType
-                                                          ? m_design.GetByUID(deletion.ownerType->id, deletion.ownerUID)
-                                                          : nullptr));
+            keys.push_back(
+                ClientKeyOf(deletion.name, ClientOwner(deletion.ownerType, deletion.ownerUID, m_design).object));
         std::ranges::sort(keys);
     }
     const auto [first, end] = std::equal_range(keys.begin(), keys.end(), key);
@@ -120,32 +107,9 @@ void DecidedItems::AddDeletions()
             const iDBObject* const again = deletion.uid ? m_design.GetByUID(type->id, *deletion.uid) : nullptr;
             if (!deletion.isDecided || !StorageTable::Of(*type).comesBack || m_names.contains(again))
                 continue;
-            Item(*type, Of(*type, deletion))->SetIntAttribute("deleted", 1);
+            const SYS_String name = Of(*type, deletion);
+            m_root.GetChild(type->id->key)->GetChild(name.c_str())->SetIntAttribute("deleted", 1);
         }
-}
-
-// Where a client numbers its objects anew, the last ones move.
-void DecidedItems::AddWitnesses()
-{
-    constexpr std::size_t Witnesses = 5;
-    std::map<const TypeFacts*, bool> done;
-    for (std::size_t before = 0; before != m_names.size();) { // with the owners, further types come
-        before = m_names.size();
-        for (const TypeFacts* type : AllTypes) {
-            const iStorageItem* const section = m_root.GetChild(type->id->key);
-            if (!section || !section->HasContent() || type->hasLastingUIDs || std::exchange(done[type], true))
-                continue;
-            std::map<std::int64_t, iDBObject*> last;
-            for (iDBObject* object = m_design.GetChild(type->id, 0); object; object = object->GetNextPeer(type->id))
-                if (const auto uid = ClientUIDOf(*object); uid && IsKnownToClients(*object)) {
-                    last.emplace(*uid, object);
-                    if (last.size() > Witnesses)
-                        last.erase(last.begin());
-                }
-            for (const auto& [uid, object] : last)
-                Of(*object);
-        }
-    }
 }
 
 } // namespace sdb

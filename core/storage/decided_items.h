@@ -22,24 +22,21 @@ public:
     // Of the objects that the host has deleted. One that a client has sent again may be spoken of by now: then a user
     // counts on it.
     void AddDeletions();
-    // For each type that the document speaks of, some objects that clients have sent. They will tell whether the
-    // clients have kept their UIDs.
-    void AddWitnesses();
 
-    // What an item is called.
+private:
+    // What an item says of its object.
     struct Name {
         const TypeFacts& type;
         std::string name;
-        std::optional<std::int64_t> uid; // stands in it only where that is needed
-        std::string owner;               // with its type and the line feeds
+        std::optional<std::int64_t> uid; // stands in the item's name only where that is needed
+        bool isSent;
+        const TypeFacts* ownerType = nullptr;
+        SYS_String owner = {}; // its item
+        SYS_String last = {};  // item of one of the host's own, which what waits for it goes on naming
     };
-    iStorageItem& Make(const Name& name, bool hasNamesakes);
-    iStorageItem* Item(const TypeFacts& type, const SYS_String& name) const;
-    // How the name of an item ends where it counts within an owner.
-    static std::string EndFor(const TypeFacts& owner, const SYS_String& item);
-
-private:
-    std::string EndFor(const ClientOwner& owner);
+    // Objects that clients call alike have one key.
+    SYS_String Make(const Name& name, std::size_t key);
+    SYS_String Of(const ClientOwner& owner);
     SYS_String Of(const TypeFacts& type, const Deletions::Deletion& deletion);
     bool HasNamesakes(const TypeFacts& type, std::size_t key);
 

@@ -15,19 +15,12 @@ struct Sought {
     bool isSent;       // by a client; else the host has made it
     iDBObject* owner;
     bool isOwnerMissing;
-    iDBObject* object; // null until it is found
+    iDBObject* object = nullptr;
 };
 
-// Whether a client gives the objects of one type the UIDs that they had when the decisions were saved.
-enum class UIDs { Unknown, Kept, Anew };
-
-// What the names tell of this that only one object of the type bears. A number is no name: it moves with each object
-// that is put before, as that of a sheet.
-UIDs JudgeByNames(const StorageTable& table, const qor_ns::SDBAIF::iDatabase& design, const std::vector<Sought>& all);
-
-// Finds the objects of one type that are there. Where several fit, none is taken by mere order. Types whose names tell
-// nothing go by the others.
+// Finds the objects of one type that are there: by their UIDs where clients still give them the same ones, else by
+// their paths. Where several fit, none is taken by mere order.
 void FindDecided(const StorageTable& table, const qor_ns::SDBAIF::iDatabase& design, std::vector<Sought>& all,
-                 UIDs& uids, UIDs others);
+                 bool byUID);
 
 } // namespace sdb

@@ -3,6 +3,7 @@
 #include "core/database.h"
 #include "core/storage/client_path.h"
 #include "platform/core/log.h"
+#include "platform/core/storage_tree.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/relations.h"
 
@@ -14,11 +15,16 @@ namespace {
 
 using Entry = StorageTable::Entry;
 
-template <class Visit> void ForChildren(iStorageItem& parent, Visit visit)
+// Whether the item makes no object, so that it may be there only for others to speak of.
+bool IsReference(const iStorageItem& item)
 {
-    iStorageItem* child;
-    for (SCL::tHandle<void> cursor; parent.GetNextChild(cursor, &child);)
-        visit(*child);
+    return item.GetIntAttribute("sent") || item.GetIntAttribute("made");
+}
+
+// What has no name of its own may have no item either.
+bool IsUID(const SYS_String& item)
+{
+    return item.starts_with('\n');
 }
 
 // The object within which the name of an item's object counts.
@@ -34,87 +40,46 @@ std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem
 
 } // namespace
 
-bool HasOnlyDecisions(const iStorageItem& root)
-{
-    return root.GetIntAttribute("changes") && root.GetLevel("changes") == 0;
-}
-
-Decisions::Decisions(SDB_Database& design, const iStorageItem& root) : m_design(design)
-{
-    SCL::Copy(root, *m_tree.GetRoot());
-}
-
-iStorageItem* Decisions::SectionOf(const TypeFacts& type) const
-{
-    return StorageTable::Of(type).isFoundByName ? Root().GetChild(type.id->key) : nullptr;
-}
-
-template <class Visit> void Decisions::ForItems(Visit visit) const
-{
-    for (const TypeFacts* type : AllTypes)
-        if (iStorageItem* section = SectionOf(*type))
-            ForChildren(*section, [&](iStorageItem& item) { visit(*type, item); });
-}
-
 bool Decisions::FindObjects()
 {
-    Search();
-    bool isDue = false;
-    ForItems([&](const TypeFacts& type, iStorageItem& item) {
-        cHandle& object = m_objects[&item];
-        if (const auto own = m_toMake.find(&item); own != m_toMake.end()) {
+    for (const TypeFacts* type : AllTypes)
+        Search(*type);
+    bool isDue = !m_toMake.empty();
+    ForItems(m_root, [&](const TypeFacts& type, iStorageItem& item) {
+        if (m_toMake.contains(&item)) {
             AnyHandle made(type, nullptr);
             made.Create(&m_design);
             if (DBG::LoggingStarted())
                 DBG::LogMessage("Loader: Created object %s", made.GetLogString().c_str());
-            object.SetHandle(made.GetHandle());
+            m_objects[&item].SetHandle(made.GetHandle());
         }
-        if (!IsDue(StorageTable::Of(type), item))
-            return;
-        m_begun.insert(&item);
-        isDue = true;
+        isDue = isDue || IsDue(StorageTable::Of(type), item);
     });
     return isDue;
-}
-
-void Decisions::Search()
-{
-    m_searched.clear();
-    m_toMake.clear();
-    int kept = 0;
-    for (const TypeFacts* type : AllTypes)
-        if (iStorageItem* section = SectionOf(*type); section && !type->hasLastingUIDs) {
-            const StorageTable& table = StorageTable::Of(*type);
-            UIDs& uids = m_uids[type];
-            if (uids == UIDs::Unknown)
-                uids = JudgeByNames(table, *m_design.GetObject(), Read(table, *section));
-            kept += (uids == UIDs::Kept) - (uids == UIDs::Anew);
-        }
-    m_ofMostTypes = kept > 0 ? UIDs::Kept : kept < 0 ? UIDs::Anew : UIDs::Unknown;
-    for (const TypeFacts* type : AllTypes)
-        Search(*type);
 }
 
 // All of a type at once, before what is decided changes any of them.
 void Decisions::Search(const TypeFacts& type)
 {
     const StorageTable& table = StorageTable::Of(type);
-    iStorageItem* const section = SectionOf(type);
+    iStorageItem* const section = table.isFoundByName ? m_root.GetChild(type.id->key) : nullptr;
     if (!section || !m_searched.insert(&type).second)
         return;
     std::vector<Sought> all = Read(table, *section);
-    if (std::ranges::none_of(all, [](const Sought& each) { return !each.object; }))
-        return;
     for (Sought& each : all)
         FindOwner(table, each);
-    FindDecided(table, *m_design.GetObject(), all, m_uids[&type], m_ofMostTypes);
+    FindDecided(table, *m_design.GetObject(), all, m_numberings.AreKept(type, *section));
+    for (Sought& each : all) // by its path, one may have been found that bore another
+        if (each.isSent && each.object && ClientUIDOf(*each.object) != each.uid &&
+            m_numberings.Had(*section, *each.object))
+            each.object = nullptr;
     for (const Sought& each : all) {
         m_objects[each.item].SetHandle(each.object);
-        if (each.isSent && SaysNothing(*each.item))
-            m_done.insert(each.item);
-        const auto owner = each.isOwnerMissing ? OwnerTold(table, *each.item) : std::nullopt;
-        const bool canBeMade = !owner || m_toMake.contains(Item(owner->type, owner->item));
-        if (!each.object && !each.isSent && canBeMade && !m_done.contains(each.item))
+        const auto owner = OwnerTold(table, *each.item);
+        const iStorageItem* const ownerItem = owner ? Item(owner->type, owner->item) : nullptr;
+        const bool canBeMade =
+            each.isOwnerMissing ? m_toMake.contains(ownerItem) : !(ownerItem && IsDeleted(*ownerItem));
+        if (!each.object && !IsReference(*each.item) && canBeMade)
             m_toMake.insert(each.item);
     }
 }
@@ -127,10 +92,8 @@ std::vector<Sought> Decisions::Read(const StorageTable& table, iStorageItem& sec
         const ItemPath path(table, item.ViewName());
         const std::string_view name = path.NameWithout(uid);
         const bool isSent = item.GetIntAttribute("sent");
-        const auto known = m_objects.find(&item);
-        all.push_back({&item, isSent ? std::string(name) : std::string(sdb::NameIn(table, item)), uid,
-                       name.size() != path.name.size(), isSent, nullptr, false,
-                       known == m_objects.end() ? nullptr : known->second.GetHandle()});
+        all.push_back({&item, isSent ? std::string(name) : std::string(NameIn(table, item)), uid,
+                       name.size() != path.name.size(), isSent, nullptr, false});
     });
     return all;
 }
@@ -150,18 +113,22 @@ void Decisions::FindOwner(const StorageTable& table, Sought& sought)
         sought.name.erase(0, beginning.size() + 1);
 }
 
-// There are items only so that others can speak of their objects.
-bool Decisions::SaysNothing(iStorageItem& item) const
+// Whether the item has something to say to an object that is there.
+bool Decisions::IsDue(const StorageTable& table, iStorageItem& item)
 {
-    bool saysNothing = !IsDeleted(item);
-    ForChildren(item, [&](const iStorageItem& child) { saysNothing &= child.ViewName() == "-UID"; });
-    return saysNothing;
+    if (!m_objects[&item].IsValid())
+        return false;
+    bool isDue = IsDeleted(item) || !IsReference(item);
+    ForChildren(item, [&](iStorageItem& child) {
+        const Entry* const entry = table.Find(child.ViewName());
+        isDue = isDue || (child.ViewName() != "-UID" && !(entry && entry->parent && Waits(*entry, child)));
+    });
+    return isDue;
 }
 
-iDBObject* Decisions::Find(const TypeFacts&, iStorageItem& item)
+iDBObject* Decisions::Find(const TypeFacts& type, iStorageItem& item)
 {
-    const auto found = m_objects.find(&item);
-    return found == m_objects.end() || m_done.contains(&item) ? nullptr : found->second.GetHandle();
+    return IsDue(StorageTable::Of(type), item) ? m_objects[&item].GetHandle() : nullptr;
 }
 
 iDBObject* Decisions::Find(const Reference& reference, bool)
@@ -169,15 +136,9 @@ iDBObject* Decisions::Find(const Reference& reference, bool)
     Search(reference.type);
     if (const iStorageItem* item = Item(reference.type, reference.item))
         return m_objects[item].GetHandle();
-    // What has no name of its own may have no item either.
-    const bool isUID = reference.item.starts_with('\n');
-    return isUID ? m_design.GetObject()->GetByUID(reference.type.id, std::atoll(reference.item.c_str() + 1)) : nullptr;
-}
-
-iStorageItem* Decisions::Item(const TypeFacts& type, const SYS_String& name)
-{
-    iStorageItem* const section = Root().GetChild(type.id->key);
-    return section && !name.empty() ? section->GetChild(name.c_str()) : nullptr;
+    return IsUID(reference.item)
+               ? m_design.GetObject()->GetByUID(reference.type.id, std::atoll(reference.item.c_str() + 1))
+               : nullptr;
 }
 
 void Decisions::Assign(const TypeFacts& type, iDBObject& object, iStorageItem& item)
@@ -196,164 +157,126 @@ bool Decisions::Spares(const Handle& object, const DBUID* id) const
     return m_isLate && object.IsModified(id);
 }
 
-// Visits what a child item names: the first parent, which that item itself tells, and the objects that it lists.
-template <class Visit> static void ForReferences(const Entry& entry, iStorageItem& item, Visit visit)
+// Visits what a relation names: the first parent, which the child item itself tells, and the objects that it lists.
+template <class Visit> static void ForReferences(const Entry& relation, iStorageItem& child, Visit visit)
 {
-    if (const auto first = entry.parent->link ? std::nullopt : ParentIn(entry, item))
-        visit(*first, item);
-    if (entry.parent->type)
-        ForChildren(item, [&](iStorageItem& listed) {
-            const SYS_String name = listed.GetName();
-            visit(Reference{*entry.parent->type, name, name}, listed);
-        });
-}
-
-// After the first time, an item only waits for others that it names.
-bool Decisions::IsDue(const StorageTable& table, iStorageItem& item)
-{
-    if (m_done.contains(&item) || !m_objects[&item].IsValid())
-        return false;
-    bool isDue = !m_begun.contains(&item);
-    ForChildren(item, [&](iStorageItem& child) {
-        if (const Entry* entry = table.Find(child.ViewName()); entry && entry->parent && !isDue)
-            ForReferences(*entry, child,
-                          [&](const Reference& named, iStorageItem&) { isDue |= Find(named) != nullptr; });
-    });
-    return isDue;
-}
-
-bool Decisions::Settle()
-{
-    m_isLate = true;
-    bool isWaiting = false;
-    ForItems([&](const TypeFacts& type, iStorageItem& item) {
-        if (!m_done.contains(&item) && m_begun.contains(&item)) {
-            ForChildren(item, [&](iStorageItem& child) {
-                if (child.ViewName() != "-UID" && !Waits(StorageTable::Of(type), child))
-                    child.Remove();
-            });
-            if (IsDeleted(item) || SaysNothing(item))
-                m_done.insert(&item);
-        }
-        isWaiting |= !m_done.contains(&item);
-    });
-    return isWaiting;
-}
-
-// Whether a child item names objects that aren't there yet. Those that are leave the list.
-bool Decisions::Waits(const StorageTable& table, iStorageItem& child)
-{
-    const Entry* const entry = table.Find(child.ViewName());
-    if (!entry || !entry->parent)
-        return false;
-    bool waits = false;
-    ForReferences(*entry, child, [&](const Reference& named, iStorageItem& item) {
-        const bool isThere = Find(named);
-        waits |= !isThere;
-        if (isThere && &item != &child)
-            item.Remove();
-    });
-    if (waits && child.HasAttribute("whole"))
-        child.SetIntAttribute("whole", 0);
-    return waits;
-}
-
-void Decisions::Withdraw(const TypeFacts& type, const SYS_String& item)
-{
-    if (const iStorageItem* found = Item(type, item))
-        m_done.insert(found);
-}
-
-void Decisions::Withdraw(const Decisions& later)
-{
-    later.ForItems([&](const TypeFacts& type, const iStorageItem& item) { Withdraw(type, item.GetName()); });
-}
-
-void Decisions::Save(DecidedItems& items)
-{
-    Search(); // no load may have ended since they came
-    m_saved.clear();
-    ForItems([&](const TypeFacts& type, iStorageItem& item) {
-        const auto uid = m_uids[&type] == UIDs::Anew ? std::nullopt : UIDIn(item);
-        if (m_done.contains(&item) || IsPassing(type, item) || (uid && m_design.IsDeletedByHost(type.id, *uid)))
-            return;
-        const SYS_String name = NameIn(items, {type, item.GetName(), item.GetName()});
-        Copy(StorageTable::Of(type), item, *items.Item(type, name), items);
-    });
-    if (m_saved.empty())
-        return;
-    // While no object of a type is there, those that were noted before go on telling of its UIDs.
-    ForItems([&](const TypeFacts& type, iStorageItem& item) {
-        if (!type.hasLastingUIDs && m_uids[&type] == UIDs::Unknown && !m_objects[&item].IsValid())
-            NameIn(items, {type, item.GetName(), item.GetName()});
-    });
-}
-
-// Where a verification numbers its findings anew, the host tells after each run which of them are the same.
-bool Decisions::IsPassing(const TypeFacts& type, iStorageItem& item) const
-{
-    const auto isIdentity = [&](const iStorageItem& child) {
-        return std::ranges::any_of(type.properties, [&](const PropertyFacts& property) {
-            return property.reaches && child.ViewName() == property.reaches;
-        });
-    };
-    bool saysMore = IsDeleted(item) || !m_design.GetObject()->GetChild(type.id, 0);
-    ForChildren(item, [&](const iStorageItem& child) { saysMore |= child.ViewName() != "-UID" && !isIdentity(child); });
-    return !saysMore;
-}
-
-// What the other document calls the object.
-SYS_String Decisions::NameIn(DecidedItems& items, const Reference& reference)
-{
-    if (iDBObject* object = Find(reference))
-        return items.Of(*object);
-    iStorageItem* const item = Item(reference.type, reference.item);
-    if (!item)
-        return reference.item;
-    if (const auto known = m_saved.find(item); known != m_saved.end())
-        return known->second;
-
-    const StorageTable& table = StorageTable::Of(reference.type);
-    const auto uid = UIDIn(*item);
-    const ItemPath path(table, item->ViewName());
-    const auto owner = OwnerTold(table, *item);
-    const SYS_String ownerItem = owner ? NameIn(items, *owner) : SYS_String();
-    DecidedItems::Name name{reference.type, std::string(path.NameWithout(uid)), uid,
-                            path.owner ? DecidedItems::EndFor(owner->type, ownerItem) : ""};
-    const bool isSent = item->GetIntAttribute("sent");
-    const bool hadNamesakes = name.name.size() != path.name.size();
-    if (isSent && uid && m_uids[&reference.type] == UIDs::Anew) // another object may have it by now
-        name.uid = hadNamesakes ? std::optional(-std::abs(*uid)) : std::nullopt;
-    iStorageItem& saved = items.Make(name, hadNamesakes);
-    if (isSent)
-        saved.SetIntAttribute("sent", 1);
-    if (owner && !path.owner)
-        saved.SetStringAttribute("owner", ownerItem);
-    return m_saved[item] = saved.GetName();
-}
-
-void Decisions::Copy(const StorageTable& table, iStorageItem& from, iStorageItem& to, DecidedItems& items)
-{
-    if (IsDeleted(from))
-        to.SetIntAttribute("deleted", 1);
-    ForChildren(from, [&](iStorageItem& child) {
-        if (child.ViewName() == "-UID" || to.GetChild(child.ViewName().data()))
-            return; // what a user has decided meanwhile
-        const Entry* const entry = table.Find(child.ViewName());
-        iStorageItem& copy = *to.GetChild(child.ViewName().data(), true);
-        if (!entry || !entry->parent)
-            return SCL::Copy(child, copy);
-        for (const char* attribute : {"value", "type", "end", "whole"})
-            if (child.HasAttribute(attribute))
-                copy.SetStringAttribute(attribute, child.GetStringAttribute(attribute));
-        if (const auto first = entry->parent->link ? std::nullopt : ParentIn(*entry, child))
-            copy.SetStringAttribute("item", NameIn(items, *first));
+    if (const auto first = relation.parent->link ? std::nullopt : ParentIn(relation, child))
+        visit(*first, child);
+    if (relation.parent->type)
         ForChildren(child, [&](iStorageItem& listed) {
             const SYS_String name = listed.GetName();
-            SCL::Copy(listed, *copy.GetChild(NameIn(items, {*entry->parent->type, name, name}).c_str(), true));
+            visit(Reference{*relation.parent->type, name, name}, listed);
         });
-        copy.SetFinal(child.IsFinal());
+}
+
+Decisions::Named Decisions::Count(const Entry& relation, iStorageItem& child, bool isOwnerThere)
+{
+    Named named;
+    ForReferences(relation, child, [&](const Reference& other, iStorageItem&) {
+        ++(isOwnerThere && Find(other) ? named.there : MayCome(other) ? named.awaited : named.gone);
     });
+    return named;
+}
+
+// Not one of the host's own that the host has deleted since.
+bool Decisions::MayCome(const Reference& named)
+{
+    return IsUID(named.item) || Item(named.type, named.item);
+}
+
+bool Decisions::Waits(const Entry& relation, iStorageItem& child)
+{
+    const Named named = Count(relation, child, true);
+    return !named.there && (named.awaited || named.gone);
+}
+
+void Decisions::CopyWaiting(iStorageItem& to)
+{
+    ForItems(m_root, [&](const TypeFacts& type, iStorageItem& item) {
+        const StorageTable& table = StorageTable::Of(type);
+        const bool isThere = m_objects[&item].IsValid();
+        const auto uid = UIDIn(item);
+        const bool isDone = IsDeleted(item) && uid && m_design.IsDeletedByHost(type.id, *uid);
+        if (!isThere && (isDone || IsReplaced(table, item)))
+            return;
+        if (!isThere && (IsDeleted(item) || !IsReference(item)))
+            CopyHead(type, item, to);
+        ForChildren(item, [&](iStorageItem& child) {
+            if (child.ViewName() != "-UID")
+                CopyChild(table, item, child, to);
+        });
+    });
+}
+
+// The host puts a finding that a verification has numbered anew under the identity of the former one.
+bool Decisions::IsReplaced(const StorageTable& table, iStorageItem& item) const
+{
+    return table.type.hasLastingUIDs && std::ranges::any_of(table.type.properties, [&](const PropertyFacts& property) {
+               const iStorageItem* const told = property.reaches ? item.GetChild(property.reaches) : nullptr;
+               const Entry* const relation = told ? table.Find(property.reaches) : nullptr;
+               const iDBObject* const identity =
+                   relation ? m_design.GetObject()->GetByName(relation->parent->type->id,
+                                                              told->GetStringAttribute("value").c_str())
+                            : nullptr;
+               return identity && identity->GetChild(relation->id, 0);
+           });
+}
+
+// What tells which object an item is about, and what becomes of it as a whole.
+iStorageItem& Decisions::CopyHead(const TypeFacts& type, iStorageItem& item, iStorageItem& to)
+{
+    const bool isThere = m_objects[&item].IsValid();
+    iStorageItem& section = *to.GetChild(type.id->key, true);
+    if (iStorageItem* known = section.GetChild(item.ViewName().data()))
+        return *known;
+    const auto copyAttribute = [](const char* name, const iStorageItem& from, iStorageItem& to) {
+        if (from.HasAttribute(name))
+            to.SetStringAttribute(name, from.GetStringAttribute(name));
+    };
+    for (const char* name : {"numbering", "uids"})
+        copyAttribute(name, *item.GetParent(), section);
+    iStorageItem& copy = *section.GetChild(item.ViewName().data(), true);
+    for (const char* name : {"sent", "made", "owner"})
+        copyAttribute(name, item, copy);
+    if (isThere && !item.GetIntAttribute("sent"))
+        copy.SetIntAttribute("made", 1);
+    if (!isThere && IsDeleted(item))
+        copy.SetIntAttribute("deleted", 1);
+    if (const iStorageItem* uid = item.GetChild("-UID"))
+        SCL::Copy(*uid, *copy.GetChild("-UID", true));
+    if (const auto owner = OwnerTold(StorageTable::Of(type), item))
+        if (iStorageItem* told = Item(owner->type, owner->item))
+            CopyHead(owner->type, *told, to);
+    return copy;
+}
+
+// Of a list, what is there or gone leaves it.
+void Decisions::CopyChild(const StorageTable& table, iStorageItem& item, iStorageItem& child, iStorageItem& to)
+{
+    const bool isThere = m_objects[&item].IsValid();
+    const Entry* const entry = table.Find(child.ViewName());
+    const bool isRelation = entry && entry->parent;
+    const Named named = isRelation ? Count(*entry, child, isThere) : Named();
+    // One of the host's own that has lost its owner by a deletion comes back with that.
+    const bool isLost = isRelation && entry->parent->isOwner && !item.GetIntAttribute("sent");
+    if (!named.awaited && (isThere || named.gone || isLost))
+        return;
+    iStorageItem& copy = *CopyHead(table.type, item, to).GetChild(child.ViewName().data(), true);
+    SCL::Copy(child, copy);
+    if (!isRelation)
+        return;
+    ForReferences(*entry, copy, [&](const Reference& other, iStorageItem& told) {
+        if ((isThere && Find(other)) || !MayCome(other)) {
+            if (&told != &copy)
+                return told.Remove();
+            copy.SetStringAttribute("value", "");
+            copy.SetStringAttribute("item", "");
+        } else if (iStorageItem* of = Item(other.type, other.item)) {
+            CopyHead(other.type, *of, to);
+        }
+    });
+    if (named.there && copy.HasAttribute("whole"))
+        copy.SetIntAttribute("whole", 0);
 }
 
 } // namespace sdb

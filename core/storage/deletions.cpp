@@ -39,23 +39,28 @@ bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBOb
     });
 }
 
-void Deletions::OnDeleted(iDBObject& object)
+bool Deletions::OnDeleted(iDBObject& object)
 {
     if (!Is(DBUID_Modified, object)) // by a client, or together with another object
-        return;
+        return false;
     const StorageTable& table = StorageTable::Of(object);
-    // An inherited item may still tell of the owner.
+    // An inherited item may still tell of the owner, and what the host has given it is nobody else's now.
+    const bool isKnown = IsKnownToClients(object);
     for (const ChildFacts& relation : table.type.children)
         for (iDBObject* child = object.GetChild(relation.id, 0); child;
-             child = child->GetNextPeer(relation.id, &object))
-            if (Is(DBUID_Inherited, *child) && OwnerOf(StorageTable::Of(*child), *child) == &object)
+             child = child->GetNextPeer(relation.id, &object)) {
+            if (OwnerOf(StorageTable::Of(*child), *child) != &object)
+                continue;
+            if (Is(DBUID_Inherited, *child))
                 child->SetFlag(&DBUID_Modified, WholeObject, true);
+            if (isKnown && !IsKnownToClients(*child))
+                SetClientOwner(*child, object);
+        }
 
-    const bool isKnown = IsKnownToClients(object);
     const auto uid = ClientUIDOf(object);
     const SYS_String name = ClientNameOf(table, object), last = LastItem(object);
     if (!(isKnown || Is(DBUID_Inherited, object)) || (name.empty() && !(isKnown && uid)))
-        return;
+        return true;
     std::string item = last.empty() ? PathOf(table, object) : std::string(last);
     Items& items = m_items[&table.type];
     const auto namesake = items.find(item);
@@ -64,6 +69,7 @@ void Deletions::OnDeleted(iDBObject& object)
     const ClientOwner owner(table, object);
     const bool isWithin = owner.uid >= 0;
     items[item] = {isKnown || isWithin ? name.c_str() : item, uid, isWithin ? owner.type : nullptr, owner.uid, isKnown};
+    return true;
 }
 
 } // namespace sdb

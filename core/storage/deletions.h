@@ -22,8 +22,8 @@ public:
     void Register(const TypeFacts& type, const std::string& item, bool isDecided);
     // Documents may tell it from its namesakes by the UID or not.
     void Withdraw(const TypeFacts& type, const std::string& item);
-    // While the object is still whole.
-    void OnDeleted(iDBObject& object);
+    // While the object is still whole. Answers whether the host deletes it for itself.
+    bool OnDeleted(iDBObject& object);
     void Clear() { m_items.clear(); }
     // Whether it has one of what clients know by the name, within the owner if there is one.
     bool Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner);

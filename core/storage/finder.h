@@ -18,8 +18,8 @@ public:
     virtual iDBObject* Find(const TypeFacts& type, iStorageItem& item) = 0;
     // Null for one that the document says is deleted, unless it is still there.
     virtual iDBObject* Find(const Reference& reference, bool make = false) = 0;
-    // Whether objects that the document names may still come. Until then, all stays as it is.
-    virtual bool IsPatient() const { return false; }
+    // Whether a relation names only objects that may still come. Until then, it stays as it is.
+    virtual bool Waits(const StorageTable::Entry& /*relation*/, iStorageItem& /*child*/) { return false; }
     // Null when the document has none of the name.
     virtual iStorageItem* Item(const TypeFacts& type, const SYS_String& name) = 0;
     // Whether an object is to be made for an item that has none.

@@ -18,6 +18,12 @@ const char NoItem[] = "\n"; // saved without one, so that another object could t
 
 } // namespace
 
+iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const SYS_String& name)
+{
+    iStorageItem* const section = root.GetChild(type.id->key);
+    return section && !name.empty() ? section->GetChild(name.c_str()) : nullptr;
+}
+
 ItemPath::ItemPath(const StorageTable& table, std::string_view item) : name(item)
 {
     if (table.owners.empty())

@@ -10,6 +10,23 @@ namespace sdb {
 
 using qor_ns::SCL::iStorageItem;
 
+template <class Visit> void ForChildren(iStorageItem& parent, Visit visit)
+{
+    iStorageItem* child;
+    for (qor_ns::SCL::tHandle<void> cursor; parent.GetNextChild(cursor, &child);)
+        visit(*child);
+}
+
+// Null when the document has none of the name.
+iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const SYS_String& name);
+// Visits the items of a document of decisions, each with its type.
+template <class Visit> void ForItems(iStorageItem& root, Visit visit)
+{
+    for (const TypeFacts* type : AllTypes)
+        if (iStorageItem* section = StorageTable::Of(*type).isFoundByName ? root.GetChild(type->id->key) : nullptr)
+            ForChildren(*section, [&](iStorageItem& item) { visit(*type, item); });
+}
+
 // How one item speaks of the object of another.
 struct Reference {
     const TypeFacts& type;

@@ -38,6 +38,23 @@ bool SDB_Database::LoadWaiting()
     return m_storage->LoadWaiting();
 }
 
+void SDB_Database::SetLastingUIDs(bool areLasting, const DBUID* type)
+{
+    for (const TypeFacts* each : sdb::AllTypes)
+        if (!type || each->id->id == type->id) {
+            if (areLasting)
+                m_storage->withLastingUIDs.insert(each);
+            else
+                m_storage->withLastingUIDs.erase(each);
+        }
+}
+
+bool SDB_Database::HasLastingUIDs(const DBUID* type) const
+{
+    const TypeFacts* const facts = type ? sdb::TypeOf(type->id) : nullptr;
+    return facts && (facts->hasLastingUIDs || m_storage->withLastingUIDs.contains(facts));
+}
+
 void SDB_Database::RegisterDeletion(const char* type, const char* object, bool isDeleted)
 {
     if (const TypeFacts* facts = sdb::TypeNamed(type ? type : ""))
@@ -71,5 +88,5 @@ void SDB_Database::SaveDeleted(const DBUID* type, SCL::iStorageItem* root) const
 
 void SDB_Database::OnDeletion(int /*event*/, void* object)
 {
-    m_storage->deletions.OnDeleted(*static_cast<SDBAIF::iDBObject*>(object));
+    m_storage->OnDeleted(*static_cast<SDBAIF::iDBObject*>(object));
 }

@@ -1,9 +1,15 @@
 #pragma once
 
-#include "core/storage/decisions.h"
+#include "core/storage/finder.h"
 #include "core/storage/item_names.h"
+#include "platform/core/storage_tree.h"
+
+#include <unordered_set>
 
 namespace sdb {
+
+// Whether a save of changes has made the whole document, so that each item says itself what it is about.
+bool HasOnlyDecisions(const iStorageItem& root);
 
 // What a database keeps for its storage between one load or save and the next.
 class Storage {
@@ -24,24 +30,35 @@ public:
 
     // That of the load or save that is running.
     std::shared_ptr<ItemFinder> Finder(iStorageItem* root);
-    ItemNames& Names() const { return *m_names; }
+    ItemNames& Names();
 
     void RegisterDeletion(const TypeFacts& type, const SYS_String& item, bool isDeleted);
+    void OnDeleted(iDBObject& object);
     void SaveDeleted(const TypeFacts& type, iStorageItem& root);
 
     Deletions deletions;
+    std::unordered_set<const TypeFacts*> withLastingUIDs; // from clients, as the host says
 
 private:
+    // What still waits of a document of decisions.
+    struct Waiting {
+        std::unique_ptr<qor_ns::SCL::cStorageTree> tree = std::make_unique<qor_ns::SCL::cStorageTree>();
+        bool isLate = true;  // then what users have decided meanwhile wins
+        bool isOpen = false; // for what clients take away
+
+        iStorageItem& Root() const { return *tree->GetRoot(); }
+    };
     void LoadSections(iStorageItem& root);
-    bool Load(const std::shared_ptr<Decisions>& decisions);
+    void LoadDecisions(iStorageItem& root);
+    void KeepDecisions(iDBObject& object);
     void SaveDecisions(iStorageItem& root);
     void SaveSections(iStorageItem& root, bool modifiedOnly);
 
     SDB_Database& m_design;
     std::weak_ptr<ItemFinder> m_finder;
-    std::vector<std::shared_ptr<Decisions>> m_waiting; // the latest first
+    std::vector<Waiting> m_waiting; // the latest first
     ItemNames m_itemsOfObjects;
-    ItemNames* m_names = &m_itemsOfObjects;
+    std::weak_ptr<ItemNames> m_names; // of the decisions that are being saved
 };
 
 } // namespace sdb

@@ -193,9 +193,7 @@ private:
     // A lock doesn't keep a relation as it is.
     void ReadRelation(const Entry& entry, iStorageItem& child)
     {
-        // The rest of a list comes after the first of it.
-        const bool isRest = child.HasAttribute("whole") && !child.GetIntAttribute("whole");
-        if (!isRest && m_finder.Spares(m_object, entry.id))
+        if ((!IsRest(child) && m_finder.Spares(m_object, entry.id)) || m_finder.Waits(entry, child))
             return;
         if (entry.form == Entry::Form::Links)
             ReadLinks(entry, *m_object.GetHandle(), child, m_finder);

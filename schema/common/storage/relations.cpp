@@ -147,6 +147,11 @@ void EnterLaterIfRefused(const Entry& entry, iDBObject& object, const Place& pla
 
 } // namespace
 
+bool IsRest(const iStorageItem& list)
+{
+    return list.HasAttribute("whole") && !IsWhole(list);
+}
+
 std::optional<Reference> ParentIn(const Entry& entry, const iStorageItem& item)
 {
     const SYS_String name = item.GetStringAttribute("value");
@@ -166,8 +171,6 @@ bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, Item
     if (const auto named = ParentIn(entry, item)) {
         if (iDBObject* parent = finder.Find(*named, true))
             places.push_back({parent, item.GetIntAttribute("end")});
-        else if (finder.IsPatient())
-            return false;
     } else if (!item.ViewAttribute("value").value_or("").empty()) {
         return false;
     }
@@ -183,7 +186,7 @@ bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, Item
         if (!std::ranges::equal(present, places, {}, {}, &Place::parent))
             for (iDBObject* parent : present)
                 Leave(entry, object, *parent);
-    } else if (iDBObject* first = hasFirst ? nullptr : object.GetParent(entry.id)) {
+    } else if (iDBObject* first = hasFirst || IsRest(item) ? nullptr : object.GetParent(entry.id)) {
         Leave(entry, object, *first);
     }
     for (const Place& place : places) {

@@ -6,6 +6,9 @@
 // Reads the parents and links of an object. No listener must come in between.
 namespace sdb {
 
+// Whether it lists only what came after the rest, and so takes nothing away.
+bool IsRest(const iStorageItem& list);
+
 // The first parent that one child item names. Nothing for an empty name, or a type that isn't found by name.
 std::optional<Reference> ParentIn(const StorageTable::Entry& entry, const iStorageItem& item);
 

@@ -53,7 +53,7 @@ Snapshot Described(const Design& design, bool isFromFiles)
 
 class Host {
 public:
-    explicit Host(unsigned seed) : m_client(seed), m_steps(seed % 8 + 1) {}
+    explicit Host(unsigned seed) : m_client(seed), m_steps(seed % 8 + 1), m_recognition(seed / 8 % 2) {}
 
     void Open();
     void Work();
@@ -100,6 +100,7 @@ void Host::Open()
     };
     m_isFromFiles = m_design && m_client.Below(3) == 0 && std::ranges::none_of(m_client.board.things, isNameless);
     m_design = std::make_unique<Design>();
+    m_design->SetLastingUIDs(m_recognition.areUIDsLasting);
     if (m_isFromFiles) {
         story += "from the files; ";
         Load("board.xml", true);
@@ -137,7 +138,7 @@ void Host::Revise()
         for (int steps = m_client.Below(m_steps); steps > 0; --steps)
             changes += m_client.Change();
         for (const Sort* sort : AllSorts)
-            if (m_client.Below(10) < m_steps / 2)
+            if (!m_recognition.areUIDsLasting && m_client.Below(10) < m_steps / 2)
                 changes += m_client.GiveNewUIDs(*sort);
     } while (!IsClear());
     story += "next board: " + changes;
@@ -166,8 +167,7 @@ std::set<int> Host::Begin(Sender sender)
     std::map<std::tuple<const Sort*, std::string, int, int>, bool> choices;
     const auto isChosen = [&](int number, const Thing& thing) {
         // Where several have one path and new UIDs, the first would be taken for the only one.
-        const bool keepsUID = m_recognition.sent.shifts[thing.sort] == m_client.board.shifts[thing.sort];
-        const auto path = std::tuple(thing.sort, thing.name, thing.owner, keepsUID ? number : 0);
+        const auto path = std::tuple(thing.sort, thing.name, thing.owner, m_recognition.areUIDsLasting ? number : 0);
         return choices.try_emplace(path, !BoardClient::IsSteady(number) && m_client.Below(2)).first->second;
     };
     for (const Sort* sort : AllSorts)
@@ -247,7 +247,9 @@ bool Host::IsSensible(const Decision& decision) const
 {
     const auto [kind, thing, text, target] = decision;
     const Sort& sort = *m_client.board.things.at(thing).sort;
-    const auto isLock = [&](const Decision& other) { return other.kind == Decision::Lock && other.thing == decision.thing; };
+    const auto isLock = [&](const Decision& other) {
+        return other.kind == Decision::Lock && other.thing == decision.thing;
+    };
     if (IsDeleted(thing, m_client.board))
         return false;
     switch (kind) {

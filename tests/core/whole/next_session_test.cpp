@@ -135,6 +135,7 @@ protected:
         SCOPED_TRACE(name);
         const SampleDesign sample(types, count);
         const std::unique_ptr<Design> design = sample.Receive();
+        design->SetLastingUIDs(true);
         edit(*design);
         const Snapshot decided = WithoutNames(Decided(*design));
         design->OnEndLoad();
@@ -143,6 +144,7 @@ protected:
         const Snapshot left = Described(*design), board = LinesOf(m_board), decisions = LinesOf(m_decisions);
 
         const std::unique_ptr<Design> next = sample.Receive();
+        next->SetLastingUIDs(true);
         Decide(*next);
         Expect("in the next session", left, Described(*next));
         if (std::ranges::all_of(types, [](const TypeFacts* type) { return IsNamedByClients(*type); })) {
@@ -151,6 +153,7 @@ protected:
             Expect("after the client has given new UIDs", WithoutUIDs(left), WithoutUIDs(Described(*renumbered)));
 
             Design alone;
+            alone.SetLastingUIDs(true);
             cStorageTree inherited;
             EXPECT_TRUE(inherited.Inherit(m_board));
             alone.Load(inherited.GetRoot());

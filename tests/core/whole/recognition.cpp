@@ -1,12 +1,30 @@
 #include "tests/core/whole/recognition.h"
 
+#include <set>
+
+// What a client without lasting UIDs has called the things of one sort, each with its owner, and how it has numbered
+// them.
+static auto Numbering(const Sort& sort, const RandomBoard& board)
+{
+    std::set<std::tuple<std::int64_t, std::string, std::int64_t, std::string>> all;
+    for (const auto& [number, thing] : board.things)
+        if (thing.sort == &sort && number > 0) {
+            const Thing owner = thing.owner ? board.things.at(thing.owner) : Thing();
+            all.emplace(thing.uid, thing.name, owner.uid, owner.name);
+        }
+    return all;
+}
+
 std::optional<int> Recognition::Find(int number, const RandomBoard& board) const
 {
     const Thing& thing = sent.things.at(number);
     const Sort& sort = *thing.sort;
-    const bool keepsUIDs = sent.shifts.at(&sort) == board.shifts.at(&sort);
-    if (keepsUIDs && number > 0 && board.things.contains(number))
+    if ((areUIDsLasting || sort.type.hasLastingUIDs) && number > 0 && board.things.contains(number))
         return number;
+    if (!areUIDsLasting && number > 0 && Numbering(sort, sent) == Numbering(sort, board))
+        for (const auto& [other, same] : board.things)
+            if (same.sort == &sort && same.uid == thing.uid)
+                return other;
     if (sort.isKnownByUID)
         return 0;
 
@@ -15,13 +33,11 @@ std::optional<int> Recognition::Find(int number, const RandomBoard& board) const
         return owner;
     const std::vector<int> called = board.Called(sort, thing.name, *owner);
     const bool isAlone = called.size() == 1;
-    if (keepsUIDs || number < 0)
+    if (areUIDsLasting || number < 0)
         return isAlone ? std::nullopt : std::optional(0); // it may have been drawn again
-    if (isAlone && sent.Called(sort, thing.name, thing.owner).size() == 1)
+    if (isAlone && !thing.name.empty() && sent.Called(sort, thing.name, thing.owner).size() == 1)
         return called.front();
-    const bool hasFormerUID =
-        std::ranges::any_of(called, [&](int other) { return board.things.at(other).uid == thing.uid; });
-    return isAlone || hasFormerUID ? std::nullopt : std::optional(0);
+    return 0;
 }
 
 std::map<int, int> Recognition::Receive(Sender sender, const RandomBoard& board)
@@ -43,8 +59,5 @@ std::map<int, int> Recognition::Receive(Sender sender, const RandomBoard& board)
     for (const auto& [number, thing] : board.things)
         if (thing.sort->sender == sender)
             sent.things[number] = thing;
-    for (const auto& [sort, shift] : board.shifts)
-        if (sort->sender == sender)
-            sent.shifts[sort] = shift;
     return now;
 }

@@ -8,11 +8,14 @@
 // below 0.
 class Recognition {
 public:
+    explicit Recognition(bool areUIDsLasting) : areUIDsLasting(areUIDsLasting) {}
+
     // Not answered where the rules leave room; 0 when the board doesn't have it.
     std::optional<int> Find(int number, const RandomBoard& board) const;
     // The new numbers of what the sender has sent.
     std::map<int, int> Receive(Sender sender, const RandomBoard& board);
 
+    const bool areUIDsLasting; // or else the client may number anything anew
     RandomBoard sent;
 
 private:

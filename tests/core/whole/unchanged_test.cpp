@@ -25,6 +25,7 @@ enum class From { BoardAndFindings, Board, Files };
 std::unique_ptr<Design> Begin(From from, const Folder& folder)
 {
     auto design = std::make_unique<Design>();
+    design->SetLastingUIDs(true);
     cStorageTree board, decisions;
     if (from == From::Files) {
         EXPECT_TRUE(board.Inherit(folder / "board.xml"));
@@ -102,9 +103,10 @@ TEST(Decisions, StayTheSameFilesInSessionsWithoutAChange)
         const Folder folder;
         const auto design = Begin(From::BoardAndFindings, folder);
         Decide(*design);
-        const std::string decisions = Save(*design, folder).decisions;
+        Save(*design, folder);
         // The objects that users have made come in another place from now on, and traces don't come back from a file.
-        const std::string board = Save(*Begin(from, folder), folder).board;
+        // What waits moves once into a document of its own.
+        const auto [board, decisions] = Save(*Begin(from, folder), folder);
         for (int session = 1; session <= 10; ++session) {
             SCOPED_TRACE(testing::Message() << "beginning " << int(from) << ", session " << session);
             const Files files = Save(*Begin(from, folder), folder);

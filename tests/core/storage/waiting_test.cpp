@@ -114,6 +114,7 @@ TEST(Lists, AreKeptWhileMembersAreMissing)
         // changed meanwhile
         {{{1, 2, 3}, {}, {1, 2}}, {{1, 3}, {1}, {3}}, {{1, 2, 3}, {1, 2, 3}}},
         {{{1, 2, 3}, {}, {1, 2}}, {{1, 3}, {1}, {}, {1}}, {{1, 2, 3}, {2}}, {{1, 2, 3}, {2}}},
+        {{{1, 2, 3}, {}, {1, 2, 3}}, {{1, 2}, {1, 2}, {}, {2}}, {{3}, {3}, {}, {3}}, {{1, 2, 3}, {1}}},
     };
     for (const auto& [name, others, send, put, holds] : Lists)
         for (const bool isLate : {false, true})
@@ -206,7 +207,7 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
             text += ' ' + attribute;
         return text + ' ' + std::to_string(design.GetCount(&Design::DBUID_GoAttribute));
     };
-    for (int way = 0; way < 4; ++way) {
+    for (int way = 0; way < 8; ++way) {
         const bool isDecidedBefore = way & 1, isSavedMeanwhile = way & 2, isOwnerFirst = way & 4;
         SCOPED_TRACE(testing::Message() << (isDecidedBefore ? "decided in a former session, " : "")
                                         << (isSavedMeanwhile ? "saved meanwhile, " : "")

@@ -3,6 +3,7 @@
 #include "tests/platform/database/geometry/figures.h"
 
 #include <ctime>
+#include <numbers>
 #include <random>
 
 using namespace qor_ns;
@@ -160,6 +161,36 @@ TEST(Union, KeepsRoundShapesInContact)
     };
     for (const auto& [shapes, pieces] : cases)
         EXPECT_EQ(pieces, Unite(Shapes(shapes)).size()) << shapes;
+}
+
+// Clients may send the end of one arc and the start of the next, with or without a rounding error between them.
+TEST(Union, KeepsCornersBetweenArcsThatAreSentTwice)
+{
+    const std::string right = ",-353553,353553,500000 ", left = ",353553,353553,500000 ";
+    for (const std::string& leaf : {
+             "0,0" + left + "0,707106" + right,
+             "0,0" + left + "0,707106" + right + "0,707106",
+             "0,0" + left + "0,707106" + right + "0,707106 0,707106 0,707106",
+             "0,0" + left + "0,707106" + right + "-1,707106",
+             "-1,707106 0,0" + left + "0,707106" + right,
+         }) {
+        const std::string land = Box(-50000, 702106, 50000, 790000);
+        EXPECT_EQ(1, Unite(Shapes("Polygon closed filled " + leaf + "|" + land)).size()) << leaf;
+    }
+}
+
+TEST(Union, KeepsHolesOfVeryShortArcs)
+{
+    for (const int arcs : {1000, 10000}) {
+        const double radius = 10000;
+        Geometry ring = {Disc(0, 0, 2 * radius), {.closed = true, .filled = true, .hole = true, .vertices = {}}};
+        for (int i = 0; i < arcs; ++i) {
+            const double angle = 2 * std::numbers::pi * i / arcs;
+            ring[1].vertices.push_back(
+                {std::round(radius * std::cos(angle)), std::round(radius * std::sin(angle)), true, 0, 0, radius});
+        }
+        EXPECT_EQ(2, Unite({ring, {Disc(0, 0, 0.99 * radius)}}).size()) << arcs;
+    }
 }
 
 TEST(Subtraction, LeavesWhatNoCutterCovers)

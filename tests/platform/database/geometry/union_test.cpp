@@ -224,6 +224,31 @@ TEST(Subtraction, LeavesWhatNoCutterCovers)
                         Shapes("Circle closed filled 300000,300000,9999"))));
 }
 
+// Tracks cut islands off it, with pads and further tracks in them.
+TEST(Subtraction, LeavesAPourThatIsTheSameWhenReadAgain)
+{
+    std::mt19937 random(1 + GTEST_FLAG_GET(random_seed));
+    const auto upTo = [&random](int last) { return std::uniform_int_distribution(0, last)(random); };
+    const auto areaOf = [](const Geometry& copper) {
+        double area = 0;
+        for (const Figure& figure : copper)
+            area += AreaOf(figure);
+        return area;
+    };
+    for (int run = 0; run < 5; ++run) {
+        const int size = 2000, width = 4;
+        std::vector<Geometry> cutters;
+        for (int i = 0; i < 3000; ++i) {
+            const int left = upTo(size), bottom = upTo(size), length = i < 600 ? upTo(300) + 1 : width;
+            const bool upright = i % 2;
+            cutters.push_back(Figures(
+                Box(left, bottom, left + (upright ? width : length), bottom + (upright ? length : width)).c_str()));
+        }
+        const Geometry pour = Subtract(Figures(Box(0, 0, size, size).c_str()), cutters);
+        EXPECT_EQ(areaOf(pour), areaOf(Join(Unite(Parts(pour)))));
+    }
+}
+
 namespace {
 
 // A board of square fields that are copper or not.

@@ -111,6 +111,8 @@ TEST(Union, CoversWhatAnyShapeCovers)
         // Cuts lead to a hole and on to the next one. Round the same way as its outline, a line makes no hole.
         {"Polygon closed filled 0,0 2,2 2,4 4,4 6,6 6,8 8,8 8,6 6,6 4,4 4,2 2,2 0,0 9,0 9,9 0,9", "81-4-4"},
         {"Polygon closed filled 0,0 2,2 4,2 4,4 2,4 2,2 0,0 9,0 9,9 0,9", "81"},
+        // What two of the clearances behind cuts take away is copper.
+        {"Polygon closed filled 0,0 2,0 2,5 5,5 5,2 2,2 2,0 4,0 4,5 7,5 7,2 4,2 4,0 9,0 9,9 0,9", "81-6-6"},
         // A line without a width can only be a border, and a negative width adds nothing.
         {"Polygon closed 0,0 10,0 10,10 0,10|Polygon closed filled width=-8 5,0 15,0 15,10 5,10", "150"},
         // From one end of the coordinates to the other.

@@ -108,6 +108,10 @@ TEST(Union, CoversWhatAnyShapeCovers)
         {"Polygon closed filled 0,0 10,10 10,0 0,10|Polygon closed filled 6,2 8,2 8,8 6,8", "29 25"},
         {"Polygon closed filled 0,0 9,0 9,9 0,9 0,0 9,0 9,9 0,9", "81"},
         {"Polygon closed filled 0,0 10,0 15,0 10,0 10,10 0,10", "100"},
+        // A way leads across the area to another corner and back, also where the line begins.
+        {"Polygon closed filled 60,20 0,0 60,10 60,60 30,40 60,10 30,40", "900"},
+        {"Polygon closed filled 60,10 30,40 60,20 0,0 60,10 60,60 30,40", "900"},
+        {"Polygon closed filled 40,0 10,20 60,40 20,60 60,40 10,20 20,60", "700"},
         // Cuts lead to a hole and on to the next one. Round the same way as its outline, a line makes no hole.
         {"Polygon closed filled 0,0 2,2 2,4 4,4 6,6 6,8 8,8 8,6 6,6 4,4 4,2 2,2 0,0 9,0 9,9 0,9", "81-4-4"},
         {"Polygon closed filled 0,0 2,2 4,2 4,4 2,4 2,2 0,0 9,0 9,9 0,9", "81"},

@@ -1,31 +1,24 @@
 #include "tests/core/whole/board_client.h"
 
-BoardClient::BoardClient(unsigned seed) : m_random(seed)
+BoardClient::BoardClient(unsigned size, Chance& chance) : m_chance(&chance)
 {
-    const auto steady = [&](const std::vector<const Sort*>& sorts, int i) {
-        const auto first = std::ranges::find(AllSorts, sorts.empty() ? nullptr : sorts.front()) - AllSorts.begin();
-        const int number = FirstSteady + int(first) * SteadyOfEachSort + i;
-        return board.things.contains(number) ? number : 0;
-    };
-    for (int number = FirstSteady; const Sort* sort : AllSorts) {
-        board.shifts[sort] = 0;
-        for (int i = 0; i < SteadyOfEachSort; ++i, ++number)
-            board.things[number] = {
-                sort, "Last" + std::to_string(number), steady(sort->owners, i), steady(sort->places, i), "", number};
-    }
-    for (int i = int(seed % 8 + 1) * 4; i > 0; --i)
-        Add(*AllSorts[Below(int(AllSorts.size()))]);
+    using enum Numbering;
+    int kind = m_chance->Below(4); // the last one numbers each sort in its own way
+    for (const Sort* sort : AllSorts)
+        m_numberings[sort] = sort->type.hasLastingUIDs ? Lasting : Numbering(kind < 3 ? kind : m_chance->Below(3));
+    for (unsigned i = 0; i < size; ++i)
+        Add(*AllSorts[m_chance->Below(int(AllSorts.size()))]);
 }
 
-int BoardClient::Any(const std::function<bool(const Thing&)>& fits)
+int BoardClient::Any(const std::function<bool(const Thing&)>& fits) const
 {
     std::vector<int> found;
     for (const auto& [number, thing] : board.things)
-        if (!IsSteady(number) && fits(thing))
+        if (!IsFirstPin(number) && fits(thing))
             found.push_back(number);
-    return found.empty() ? 0 : found[Below(int(found.size()))];
+    return found.empty() ? 0 : found[m_chance->Below(int(found.size()))];
 }
-int BoardClient::AnyOf(const std::vector<const Sort*>& sorts)
+int BoardClient::AnyOf(const std::vector<const Sort*>& sorts) const
 {
     return Any([&](const Thing& thing) { return std::ranges::find(sorts, thing.sort) != sorts.end(); });
 }
@@ -36,18 +29,40 @@ void BoardClient::Add(const Sort& sort)
     if (!owner && !sort.owners.empty())
         return;
     const int number = ++m_last;
-    board.things[number] = {&sort, NameFor(sort), owner, 0, NewText("v"), number + board.shifts[&sort]};
+    Enter(number, {&sort, NameFor(sort), owner, 0, m_chance->NewText("v")});
     Place(number);
     if (&sort == &Component)
-        board.things[FirstSteady - number] = {&Pin, "1", number, 0, "", FirstSteady - number + board.shifts[&Pin]};
+        Enter(-number, {&Pin, "1", number});
+}
+
+// Anywhere in the file. Until the next revision its UID is that of no other.
+void BoardClient::Enter(int number, const Thing& thing)
+{
+    constexpr int New = 1000;
+    board.things[number] = thing;
+    board.things[number].uid = m_shifts[thing.sort] + (number < 0 ? New / 2 - number : number) +
+                               (m_numberings.at(thing.sort) == Numbering::InFileOrder ? New : 0);
+    m_file.insert(m_file.begin() + m_chance->Below(int(m_file.size()) + 1), number);
+}
+
+void BoardClient::Number()
+{
+    for (const Sort* sort : AllSorts) {
+        const Numbering numbering = m_numberings.at(sort);
+        const int shift = numbering == Numbering::New ? m_chance->Below(3) : 0;
+        m_shifts[sort] += shift;
+        for (int last = 0; const int number : m_file)
+            if (Thing& thing = board.things.at(number); thing.sort == sort)
+                thing.uid = numbering == Numbering::InFileOrder ? ++last : thing.uid + shift;
+    }
 }
 
 std::string BoardClient::NameFor(const Sort& sort)
 {
-    if (&sort == &Via)
+    if (!sort.hasName)
         return "";
-    const int choice = Below(int(sort.namesakes.size()) + 1);
-    return choice < int(sort.namesakes.size()) ? sort.namesakes[choice] : NewText("N");
+    const int choice = m_chance->Below(int(sort.namesakes.size()) + 1);
+    return choice < int(sort.namesakes.size()) ? sort.namesakes[choice] : m_chance->NewText("N");
 }
 
 // A rule goes only under an older one, so that no group comes to lie in itself.
@@ -60,13 +75,13 @@ void BoardClient::Place(int number)
 std::string BoardClient::Change()
 {
     const int number = AnyOf(AllSorts);
-    if (!number || Below(5) == 0) {
-        Add(*AllSorts[Below(int(AllSorts.size()))]);
+    if (!number || m_chance->Below(5) == 0) {
+        Add(*AllSorts[m_chance->Below(int(AllSorts.size()))]);
         return board.Tell(m_last) + " comes; ";
     }
     const std::string before = board.Tell(number);
     Thing& thing = board.things.at(number);
-    switch (Below(5)) {
+    switch (m_chance->Below(6)) {
     case 0:
         thing.name = NameFor(*thing.sort);
         break;
@@ -75,14 +90,17 @@ std::string BoardClient::Change()
         Place(number);
         break;
     case 2:
-        thing.value = NewText("v");
+        thing.value = m_chance->NewText("v");
         return before + " changes; ";
     case 3:
         PassNamesOn(thing);
         return before + " passes its name on; ";
+    case 4:
+        std::erase(m_file, number);
+        m_file.insert(m_file.begin() + m_chance->Below(int(m_file.size()) + 1), number);
+        return before + " moves in the file; ";
     default:
-        Remove(number);
-        return before + " goes; ";
+        return TakeAway(number);
     }
     return before + " becomes " + board.Tell(number) + "; ";
 }
@@ -92,7 +110,7 @@ void BoardClient::PassNamesOn(const Thing& first)
 {
     Thing* last = nullptr;
     for (auto& [number, thing] : board.things)
-        if (!IsSteady(number) && thing.sort == first.sort && thing.owner == first.owner) {
+        if (!IsFirstPin(number) && thing.sort == first.sort && thing.owner == first.owner) {
             if (last)
                 std::swap(last->name, thing.name);
             last = &thing;
@@ -100,9 +118,11 @@ void BoardClient::PassNamesOn(const Thing& first)
 }
 
 // With what belongs to it.
-void BoardClient::Remove(int number)
+std::string BoardClient::TakeAway(int number)
 {
-    board.things.erase(number);
+    const std::string story = board.Tell(number) + " goes; ";
+    m_away.insert(board.things.extract(number));
+    std::erase(m_file, number);
     std::vector<int> owned;
     for (auto& [other, thing] : board.things) {
         if (thing.owner == number)
@@ -111,17 +131,26 @@ void BoardClient::Remove(int number)
             thing.place = 0;
     }
     for (const int each : owned)
-        Remove(each);
+        TakeAway(each);
+    return story;
 }
 
-std::string BoardClient::GiveNewUIDs(const Sort& sort)
+std::string BoardClient::BringBack()
 {
-    if (sort.isKnownByUID)
-        return "";
-    const int shift = Below(3) + 1;
-    board.shifts[&sort] += shift;
-    for (auto& [number, thing] : board.things)
-        if (thing.sort == &sort)
-            thing.uid += shift;
-    return std::string("new UIDs for ") + sort.type.name + "; ";
+    std::string story;
+    for (const Sort* sort : AllSorts)
+        for (auto each = m_away.begin(); each != m_away.end();) {
+            auto [number, thing] = *each;
+            if (thing.sort != sort || (thing.owner && !board.things.contains(thing.owner)) ||
+                (!IsFirstPin(number) && m_chance->Below(2))) {
+                ++each;
+                continue;
+            }
+            if (!board.things.contains(thing.place))
+                thing.place = 0;
+            Enter(number, thing);
+            story += board.Tell(number) + " comes back; ";
+            each = m_away.erase(each);
+        }
+    return story;
 }

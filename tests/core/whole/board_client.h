@@ -1,42 +1,46 @@
 #pragma once
 
+#include "tests/core/whole/chance.h"
 #include "tests/core/whole/random_board.h"
 
 #include <functional>
-#include <random>
+
+// How a client numbers its things in each revision.
+enum class Numbering { Lasting, New, InFileOrder };
 
 // Makes a board and changes it at random.
 class BoardClient {
 public:
-    explicit BoardClient(unsigned seed);
+    BoardClient(unsigned size, Chance& chance);
 
-    int Below(int end) { return int(m_random() % unsigned(end)); }
-    template <class T> T Any(std::initializer_list<T> choice) { return choice.begin()[Below(int(choice.size()))]; }
+    bool HasLastingUIDs(const Sort& sort) const { return m_numberings.at(&sort) == Numbering::Lasting; }
+    // Each component has a pin that nobody changes, since it goes with its last one.
+    static bool IsFirstPin(int number) { return number < 0; }
     // 0 when there is none.
-    int Any(const std::function<bool(const Thing&)>& fits);
-    int AnyOf(const std::vector<const Sort*>& sorts);
-    // Nobody changes a steady thing. Each component has such a pin, since it goes with its last one.
-    static bool IsSteady(int number) { return number > FirstSteady / 2; }
-    std::string NewText(const char* beginning) { return beginning + std::to_string(++m_texts); }
-    void Shuffle(std::vector<int>& numbers) { std::ranges::shuffle(numbers, m_random); }
+    int Any(const std::function<bool(const Thing&)>& fits) const;
+    int AnyOf(const std::vector<const Sort*>& sorts) const;
 
     // They answer what has happened.
     std::string Change();
-    std::string GiveNewUIDs(const Sort& sort);
+    std::string TakeAway(int number);
+    std::string BringBack();
+
+    // Gives the next revision its UIDs.
+    void Number();
 
     RandomBoard board;
 
 private:
-    // The client has drawn a few things of each sort last, and never touches them again. By these a host can tell
-    // whether the client keeps its UIDs.
-    static constexpr int FirstSteady = 1000, SteadyOfEachSort = 5;
-
     void Add(const Sort& sort);
+    void Enter(int number, const Thing& thing);
     std::string NameFor(const Sort& sort);
     void Place(int number);
     void PassNamesOn(const Thing& first);
-    void Remove(int number);
 
-    std::mt19937 m_random;
-    int m_last = 0, m_texts = 0;
+    Chance* m_chance;
+    int m_last = 0;
+    std::map<const Sort*, Numbering> m_numberings;
+    std::map<const Sort*, int> m_shifts; // of new UIDs against the numbers
+    std::vector<int> m_file;             // all things, in its order
+    std::map<int, Thing> m_away;         // may come again
 };

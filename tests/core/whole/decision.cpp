@@ -4,6 +4,8 @@
 #include "schema/common/children.h"
 #include "schema/general/GoAttribute.h"
 #include "schema/models/CompModel.h"
+#include "schema/models/CompPinModelDeviceSelector.h"
+#include "schema/verification/GoHazardRule.h"
 
 #include <memory>
 
@@ -20,12 +22,23 @@ std::unique_ptr<Handle> Find(int number, const RandomBoard& board, const Design&
     return object->FindByUID(board.Uid(number).id, &design) ? std::move(object) : nullptr;
 }
 
-void AddNote(Handle& object, const SYS_String& text, const Design& design)
+// The host's own of the name; made if need be.
+template <class T> T Own(const std::string& name, const Design& design)
+{
+    T own;
+    if (!own.GetByName(&design, name.c_str())) {
+        own.Create(&design);
+        own.SetName(name.c_str());
+    }
+    return own;
+}
+
+void AddNote(Handle& object, const Decision& decision, const Design& design)
 {
     DVQ_GoAttribute note;
     note.Create(&design);
-    note.SetName("Note " + text);
-    note.SetValue(text);
+    note.SetName(decision.name.c_str());
+    note.SetValue(decision.text.c_str());
     object.GetHandle()->Include(&RelationOf(object, "GoAttribute"), note.GetHandle());
 }
 
@@ -41,21 +54,45 @@ void MoveTo(Handle& parent, Handle& child)
         parent.GetHandle()->Include(relation.id, child.GetHandle());
 }
 
+// Of a decision that waits, the object isn't there.
+void PutIntoOwn(const Decision& decision, Handle* object, const Design& design)
+{
+    if (decision.kind == Decision::Selection) {
+        auto selector = Own<DVQ_CompPinModelDeviceSelector>(decision.text, design);
+        if (object)
+            selector.IncludeBeoComponent(static_cast<DVQ_BeoComponent&>(*object));
+    } else if (decision.kind == Decision::Model) {
+        auto model = Own<DVQ_CompModel>(decision.text, design);
+        if (object)
+            MoveTo(model, *object);
+    } else {
+        auto group = Own<DVQ_GoHazardRule>(decision.text, design);
+        if (object)
+            MoveTo(group, *object);
+    }
+}
+
 } // namespace
+
+std::string Decision::Tell(const RandomBoard& board) const
+{
+    const char* const kinds[] = {"value",    "lock",  "name",    "note", "model",
+                                 "selector", "group", "variant", "move", "deletion"};
+    return std::string(kinds[kind]) + ' ' + name + ' ' + text + " on " + board.Tell(thing) +
+           (target ? " to " + board.Tell(target) : "") + "; ";
+}
 
 bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
 {
-    const std::unique_ptr<Handle> object = Find(decision.thing, board, design);
-    const SYS_String text = decision.text;
-    DVQ_CompModel model;
-    if (decision.kind == Decision::Model) {
-        model.Create(&design);
-        model.SetName("Model " + text);
-    }
+    const std::unique_ptr<Handle> object = decision.then ? nullptr : Find(decision.thing, board, design);
+    const std::unique_ptr<Handle> target = decision.then ? nullptr : Find(decision.target, board, design);
+    if (decision.IsAboutOwn())
+        PutIntoOwn(decision, object.get(), design);
     if (!object)
         return false;
 
     const TypeFacts& type = object->GetFacts();
+    const SYS_String text = decision.text;
     switch (decision.kind) {
     case Decision::Value:
     case Decision::Lock: {
@@ -68,19 +105,19 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
     case Decision::NewName:
         return object->SetValue(*type.Property("Name"), text);
     case Decision::Note:
-        AddNote(*object, text, design);
+        AddNote(*object, decision, design);
         return true;
-    case Decision::Model:
-        model.IncludeBeoComponent(static_cast<DVQ_BeoComponent&>(*object));
-        return true;
+    case Decision::Variants:
     case Decision::Move:
-        if (const std::unique_ptr<Handle> target = Find(decision.target, board, design))
+        if (target)
             MoveTo(*target, *object);
-        return true;
+        return target != nullptr;
     case Decision::Deletion:
         DeleteWithAttributes(*object);
+        return true;
+    default:
+        return true;
     }
-    return true;
 }
 
 void TakeBack(const Decision& decision, const RandomBoard& board, Design& design)

@@ -2,15 +2,24 @@
 
 #include "tests/core/whole/random_board.h"
 
+#include <memory>
+
 // A change that a user makes to one thing.
 struct Decision {
-    enum Kind { Value, Lock, NewName, Note, Model, Move, Deletion } kind;
+    enum Kind { Value, Lock, NewName, Note, Model, Selection, Group, Variants, Move, Deletion } kind;
     int thing;
     std::string text;
-    int target = 0; // where it moves to
+    int target = 0;                                    // where it moves to, or the variant that it joins
+    std::string name = "";                             // of a note
+    std::shared_ptr<const RandomBoard> then = nullptr; // the board of its thing and target, while it waits for them
+
+    // Puts the thing, with others, into one of the host's own, which is called by the text.
+    bool IsAboutOwn() const { return kind == Model || kind == Selection || kind == Group; }
+    std::string Tell(const RandomBoard& board) const;
 };
 
-// Whether the user can decide so on what bears the UIDs of the board.
+// Whether the user can decide so on what bears the UIDs of the board. Of a decision that waits, only what the host has
+// made for it is there.
 bool Decide(const Decision& decision, const RandomBoard& board, client::Design& design);
 // He takes it back: the value that the client has sent counts again.
 void TakeBack(const Decision& decision, const RandomBoard& board, client::Design& design);

@@ -7,8 +7,7 @@
 #include "schema/common/any_handle.h"
 #include "schema/general/AttributeName.h"
 #include "tests/core/whole/board_client.h"
-#include "tests/core/whole/decision.h"
-#include "tests/core/whole/recognition.h"
+#include "tests/core/whole/decided.h"
 #include "tests/core/whole/snapshot.h"
 #include "tests/folder.h"
 
@@ -37,6 +36,7 @@ Snapshot Described(const Design& design, bool isFromFiles)
             lines, [&](const std::string& line) { return line.starts_with(object) && line.find(member) != line.npos; });
     };
     leaveOut("GoHazardRule ", ": Group ");
+    leaveOut("GoHazardRule ", ": Root ");
     leaveOut("AttributeName ", ": ApplicableTo");
     leaveOut("AttributeName ", ": Dictionary");
     for (DVQ_AttributeName name; name.GetNext(&design);)
@@ -53,11 +53,11 @@ Snapshot Described(const Design& design, bool isFromFiles)
 
 class Host {
 public:
-    explicit Host(unsigned seed) : m_client(seed), m_steps(seed % 8 + 1), m_recognition(seed / 8 % 2) {}
+    explicit Host(unsigned seed);
 
     void Open();
     void Work();
-    void Save() const;
+    void Save();
     // From the board on which the same is decided directly.
     std::string Differences();
 
@@ -65,132 +65,115 @@ public:
 
 private:
     void Revise();
-    std::set<int> Begin(Sender sender);
-    void Send(std::vector<int> numbers, Design& to);
+    // What each sender sends before and after the decisions are loaded.
+    void Begin(Sender sender, std::vector<int>& first, std::vector<int>& later);
+    void Send(std::vector<int> numbers);
     void Load(const char* file, bool inherits);
 
-    void Decide();
-    bool IsSensible(const Decision& decision) const;
+    void Decide(bool isComplete = true);
     void TakeBack();
     void GoOn();
-    void TakeOver(int number);
     int AnyThere()
     {
         return m_client.Any([&](const Thing& each) { return m_there.contains(each.sort->sender); });
     }
-    bool IsDeleted(int number, const RandomBoard& board) const;
-    bool IsClear() const;
 
-    BoardClient m_client;
+    Chance m_chance;
     const int m_steps; // at most, in one go; the first stories are the shortest
-    Recognition m_recognition;
+    BoardClient m_client;
+    std::set<const Sort*> m_lasting;
+    Decided m_decided{m_lasting};
     std::set<Sender> m_there;
+    RandomBoard m_sent; // in this session
     bool m_isFromFiles = false;
-    bool m_isWaiting = false; // for objects that have come by now
-    std::vector<Decision> m_decisions;
     const Folder m_folder;
     std::unique_ptr<Design> m_design;
 };
 
+Host::Host(unsigned seed) : m_chance(seed), m_steps(seed % 8 + 1), m_client(4 * m_steps, m_chance)
+{
+    for (const Sort* sort : AllSorts)
+        if (m_client.HasLastingUIDs(*sort)) {
+            m_lasting.insert(sort);
+            story += (m_lasting.size() == 1 ? "lasting UIDs: " : ", ") + std::string(sort->type.name);
+        }
+}
+
 void Host::Open()
 {
     // Things without a name don't come back from a file.
-    const auto isNameless = [&](const auto& each) {
-        return each.second.name.empty() && m_there.contains(each.second.sort->sender);
-    };
-    m_isFromFiles = m_design && m_client.Below(3) == 0 && std::ranges::none_of(m_client.board.things, isNameless);
+    const auto isNameless = [](const auto& each) { return each.second.name.empty(); };
+    m_isFromFiles = m_design && m_chance.Below(3) == 0 && std::ranges::none_of(m_sent.things, isNameless);
     m_design = std::make_unique<Design>();
-    m_design->SetLastingUIDs(m_recognition.areUIDsLasting);
+    for (const Sort* sort : m_lasting)
+        m_design->SetLastingUIDs(true, sort->type.id);
     if (m_isFromFiles) {
-        story += "from the files; ";
+        story += "\nfrom the files: ";
         Load("board.xml", true);
     } else {
         m_there.clear();
+        m_sent = {};
         Revise();
     }
 
     std::vector<int> first, later;
     for (const Sender sender : {Sender::Layout, Sender::Verification, Sender::Constraints, Sender::Schematic})
-        if (!m_there.contains(sender) && m_client.Below(4))
-            for (const std::set<int> late = Begin(sender); const auto& [number, thing] : m_client.board.things)
-                if (thing.sort->sender == sender)
-                    (late.contains(number) ? later : first).push_back(number);
-    Send(first, *m_design);
+        if (!m_there.contains(sender) && m_chance.Below(4))
+            Begin(sender, first, later);
+    story += "\n  sent: ";
+    Send(first);
     m_design->OnEndLoad();
     if (std::filesystem::exists(m_folder / "decisions.xml"))
         Load("decisions.xml", false);
+    m_decided.Apply(m_sent);
     m_design->OnEndLoad();
-    Send(later, *m_design);
-    m_isWaiting = true;
-    if (m_client.Below(2))
-        Decide(); // what is decided now wins over what has waited
-    m_isWaiting = false;
+    story += "\n  later: ";
+    Send(later);
+    m_decided.Apply(m_sent);
+    if (m_chance.Below(2))
+        Decide(false); // what is decided now wins over what has waited
     m_design->OnEndLoad();
 }
 
 void Host::Revise()
 {
-    const RandomBoard before = m_client.board;
-    std::string changes;
-    do {
-        m_client.board = before;
-        changes.clear();
-        for (int steps = m_client.Below(m_steps); steps > 0; --steps)
-            changes += m_client.Change();
-        for (const Sort* sort : AllSorts)
-            if (!m_recognition.areUIDsLasting && m_client.Below(10) < m_steps / 2)
-                changes += m_client.GiveNewUIDs(*sort);
-    } while (!IsClear());
-    story += "next board: " + changes;
+    story += "\nnext board: " + m_client.BringBack();
+    for (int steps = m_chance.Below(m_steps); steps > 0; --steps)
+        story += m_client.Change();
+    if (m_chance.Below(2) && !m_decided.All().empty()) {
+        const Decision& decision = m_decided.All()[m_chance.Below(int(m_decided.All().size()))];
+        const int number = decision.target ? m_chance.Any({decision.thing, decision.target}) : decision.thing;
+        if (m_client.board.things.contains(number))
+            story += m_client.TakeAway(number);
+    }
+    m_client.Number();
 }
 
-// Whether the rules tell of each decision what it is about now.
-bool Host::IsClear() const
-{
-    return std::ranges::all_of(m_recognition.sent.things, [&](const auto& each) {
-        const auto isAbout = [&](const Decision& decision) {
-            return decision.thing == each.first || decision.target == each.first;
-        };
-        return std::ranges::none_of(m_decisions, isAbout) || m_recognition.Find(each.first, m_client.board);
-    });
-}
-
-// Answers what the sender sends only after the decisions have been loaded: nothing, all or some.
-std::set<int> Host::Begin(Sender sender)
+void Host::Begin(Sender sender, std::vector<int>& first, std::vector<int>& later)
 {
     m_there.insert(sender);
-    const char* const names[] = {"layout", "verification", "constraints", "schematic"};
-    enum { Early, Late, Partly } const turn = m_client.Any({Early, Late, Partly});
-    story += names[int(sender)] + std::string(turn == Early ? " first; " : turn == Late ? " late; " : " late with ");
-
+    enum { Early, Late, Partly } const turn = m_chance.Any({Early, Late, Partly});
     std::set<int> late;
-    std::map<std::tuple<const Sort*, std::string, int, int>, bool> choices;
-    const auto isChosen = [&](int number, const Thing& thing) {
-        // Where several have one path and new UIDs, the first would be taken for the only one.
-        const auto path = std::tuple(thing.sort, thing.name, thing.owner, m_recognition.areUIDsLasting ? number : 0);
-        return choices.try_emplace(path, !BoardClient::IsSteady(number) && m_client.Below(2)).first->second;
-    };
     for (const Sort* sort : AllSorts)
         for (const auto& [number, thing] : m_client.board.things)
-            if (thing.sort == sort && sort->sender == sender &&
-                (turn == Late || (turn == Partly && (late.contains(thing.owner) || isChosen(number, thing))))) {
-                late.insert(number);
-                story += turn == Partly ? m_client.board.Tell(number) + ", " : "";
+            if (thing.sort == sort && sort->sender == sender) {
+                const bool isChosen = !BoardClient::IsFirstPin(number) && m_chance.Below(2);
+                if (turn == Late || (turn == Partly && (isChosen || late.contains(thing.owner))))
+                    late.insert(number);
+                (late.contains(number) ? later : first).push_back(number);
             }
-
-    const std::map<int, int> now = m_recognition.Receive(sender, m_client.board);
-    for (Decision& decision : m_decisions)
-        for (int* number : {&decision.thing, &decision.target})
-            if (now.contains(*number))
-                *number = now.at(*number);
-    return late;
 }
 
-void Host::Send(std::vector<int> numbers, Design& to)
+void Host::Send(std::vector<int> numbers)
 {
-    m_client.Shuffle(numbers);
     for (const int number : numbers)
-        m_client.board.Send(number, to);
+        if (!BoardClient::IsFirstPin(number))
+            story += m_client.board.Tell(number) + ", ";
+    m_chance.Shuffle(numbers);
+    for (const int number : numbers) {
+        m_client.board.Send(number, *m_design);
+        m_sent.things[number] = m_client.board.things.at(number);
+    }
 }
 
 void Host::Load(const char* file, bool inherits)
@@ -200,18 +183,20 @@ void Host::Load(const char* file, bool inherits)
     m_design->Load(tree.GetRoot());
 }
 
-void Host::Save() const
+void Host::Save()
 {
     cStorageTree board, decisions;
     m_design->Save(board.GetRoot(), false);
     m_design->Save(decisions.GetRoot(), true);
     EXPECT_TRUE(board.Save(m_folder / "board.xml") && decisions.Save(m_folder / "decisions.xml"));
+    m_decided.Save(m_sent);
 }
 
 void Host::Work()
 {
-    for (int steps = m_client.Below(m_steps); steps > 0; --steps)
-        switch (m_client.Below(6)) {
+    story += "\n  then: ";
+    for (int steps = m_chance.Below(m_steps); steps > 0; --steps)
+        switch (m_chance.Below(6)) {
         case 0:
             TakeBack();
             break;
@@ -221,156 +206,97 @@ void Host::Work()
         default:
             Decide();
         }
-    story += "\n";
 }
 
-void Host::Decide()
+void Host::Decide(bool isComplete)
 {
     const int thing = AnyThere();
     if (!thing)
         return;
     using enum Decision::Kind;
-    const Sort& sort = *m_client.board.things.at(thing).sort;
-    Decision decision{m_client.Any({Value, Value, Lock, NewName, Note, Model, Move, Deletion}), thing,
-                      m_client.NewText("d")};
+    const Sort& sort = *m_sent.things.at(thing).sort;
+    Decision decision{
+        m_chance.Any({Value, Value, Lock, NewName, Note, Model, Selection, Group, Variants, Move, Deletion}), thing,
+        m_chance.NewText("d")};
+    if (decision.kind == NewName && &sort == &Pin && !isComplete)
+        return; // it begins with that of the pin's component, which may be about to change
+    if (decision.kind == Note)
+        decision.name = "Note " + decision.text;
     if (decision.kind == Move)
         decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
-    if (!IsSensible(decision) || !::Decide(decision, m_client.board, *m_design))
+    if (decision.kind == Variants && &sort == &Component)
+        decision.target = m_client.AnyOf({&Variant});
+    if (decision.IsAboutOwn())
+        for (const Decision& other : m_decided.All())
+            if (other.kind == decision.kind && m_chance.Below(2))
+                decision.text = other.text;
+    if (!m_decided.Allows(decision, m_sent) || !::Decide(decision, m_sent, *m_design))
         return;
-    m_decisions.push_back(decision);
-    const char* const kinds[] = {"value", "lock", "name", "note", "model", "move", "deletion"};
-    story += std::string(kinds[decision.kind]) + ' ' + decision.text + " on " + m_client.board.Tell(thing) +
-             (decision.target ? " to " + m_client.board.Tell(decision.target) : "") + "; ";
-}
-
-bool Host::IsSensible(const Decision& decision) const
-{
-    const auto [kind, thing, text, target] = decision;
-    const Sort& sort = *m_client.board.things.at(thing).sort;
-    const auto isLock = [&](const Decision& other) {
-        return other.kind == Decision::Lock && other.thing == decision.thing;
-    };
-    if (IsDeleted(thing, m_client.board))
-        return false;
-    switch (kind) {
-    case Decision::Value:
-    case Decision::Lock:
-        return sort.value && std::ranges::none_of(m_decisions, isLock);
-    case Decision::Note:
-        return sort.type.Child("GoAttribute");
-    case Decision::Model:
-        return &sort == &Component;
-    case Decision::Move: // a group only into an older one, or it could come to lie in itself
-        return target && target < thing && !IsDeleted(target, m_client.board) &&
-               target != (sort.owners.empty() ? m_client.board.things.at(thing).place
-                                              : m_client.board.things.at(thing).owner);
-    case Decision::Deletion: // what the user has moved there would be nowhere
-        return std::ranges::find(m_decisions, thing, &Decision::target) == m_decisions.end();
-    case Decision::NewName: // it begins with that of the pin's component, which may be about to change
-        return &sort != &Pin || !m_isWaiting;
-    default:
-        return true;
-    }
+    m_decided.Add(decision);
+    story += decision.Tell(m_sent);
 }
 
 void Host::TakeBack()
 {
-    const auto isAboutValue = [](const Decision& decision) {
-        return decision.kind == Decision::Value || decision.kind == Decision::Lock;
-    };
     const int thing = AnyThere();
-    const auto isIt = [&](const Decision& decision) { return decision.thing == thing && isAboutValue(decision); };
-    const auto decision = std::ranges::find_if(m_decisions, isIt);
-    if (decision == m_decisions.end() || decision->kind == Decision::Lock || IsDeleted(thing, m_client.board) ||
-        std::ranges::count_if(m_decisions, isIt) > 1)
+    if (!thing || m_decided.IsDeleted(thing, m_sent))
         return;
-    story += "takes back " + decision->text + "; ";
-    ::TakeBack(*decision, m_client.board, *m_design);
-    m_decisions.erase(decision);
-}
-
-// By a user, maybe with its owner.
-bool Host::IsDeleted(int number, const RandomBoard& board) const
-{
-    const auto isThis = [&](const Decision& decision) {
-        return decision.thing == number && decision.kind == Decision::Deletion;
-    };
-    return board.things.contains(number) &&
-           (std::ranges::any_of(m_decisions, isThis) || IsDeleted(board.things.at(number).owner, board));
+    if (const auto taken = m_decided.TakeBack(thing)) {
+        story += "takes back " + taken->text + "; ";
+        ::TakeBack(*taken, m_sent, *m_design);
+    }
 }
 
 // The client sends what has changed, or something again.
 void Host::GoOn()
 {
-    const RandomBoard before = m_client.board;
+    const BoardClient before = m_client;
     const std::string change = m_client.Change();
+    const std::map<int, Thing>& things = m_client.board.things;
     std::vector<int> sent{AnyThere()}, gone;
-    for (const auto& [number, thing] : m_client.board.things)
-        if (const auto old = before.things.find(number); old == before.things.end() || old->second != thing)
+    for (const auto& [number, thing] : things)
+        if (const auto old = before.board.things.find(number); old == before.board.things.end() || old->second != thing)
             sent.push_back(number);
-    for (const auto& [number, thing] : before.things)
-        if (!m_client.board.things.contains(number))
+    for (const auto& [number, thing] : m_sent.things)
+        if (!things.contains(number))
             gone.push_back(number);
     const auto isSpared = [&](int number) {
-        // The exchange takes no relation back.
-        if (before.things.contains(number) && m_client.board.things.contains(number) &&
-            before.things.at(number).place && !m_client.board.things.at(number).place)
+        if (!number ||
+            !m_there.contains((things.contains(number) ? things : before.board.things).at(number).sort->sender))
             return true;
-        return !number || IsDeleted(number, before) || IsDeleted(number, m_client.board) ||
-               std::ranges::find(m_decisions, number, &Decision::target) != m_decisions.end() ||
-               !m_there.contains(
-                   (before.things.contains(number) ? before : m_client.board).things.at(number).sort->sender);
+        const auto old = m_sent.things.find(number);
+        // The exchange takes no relation back.
+        const bool losesPlace =
+            old != m_sent.things.end() && things.contains(number) && old->second.place && !things.at(number).place;
+        return losesPlace || (old != m_sent.things.end() && m_decided.IsDeleted(number, m_sent)) ||
+               m_decided.IsTarget(number);
     };
-    if (!IsClear() || std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
-        m_client.board = before;
+    if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
+        m_client = before;
         return;
     }
-    story += "the client: " + change + m_client.board.Tell(sent.front()) + " again; ";
+    story += "the client: " + change + "sends ";
     for (const int number : gone) {
-        EXPECT_EQ(0, m_design->OnDeleteObject(before.Uid(number)));
-        for (Decision& decision : m_decisions)
-            if (decision.thing == number)
-                decision.thing = 0; // the model that was made for it stays
+        EXPECT_EQ(0, m_design->OnDeleteObject(m_sent.Uid(number)));
+        m_decided.OnGone(number, m_sent);
     }
-    for (const int number : sent) {
-        m_client.board.Send(number, *m_design);
-        m_recognition.sent.things[number] = m_client.board.things.at(number);
-        TakeOver(number);
-    }
+    for (const int number : gone)
+        m_sent.things.erase(number);
+    Send(sent);
+    for (const int number : sent)
+        m_decided.OnSent(number, m_sent);
+    m_decided.Apply(m_sent);
     m_design->OnEndLoad();
-}
-
-// A value that the client has sent is no decision any more.
-void Host::TakeOver(int number)
-{
-    const Thing& sent = m_client.board.things.at(number);
-    const bool isValueSent = sent.sort->value && sent.sort->type.Property(sent.sort->value)->code >= 0;
-    std::erase_if(m_decisions, [&](Decision& decision) {
-        using enum Decision::Kind;
-        if (const auto thing = m_recognition.sent.things.find(decision.thing);
-            decision.kind == NewName && thing != m_recognition.sent.things.end() && thing->second.sort == &Pin &&
-            thing->second.owner == number)
-            return true; // it begins with that of its component
-        if (decision.thing != number)
-            return false;
-        if (decision.kind == Lock && isValueSent)
-            decision.text = sent.value; // the lock stays
-        return decision.kind == NewName || (decision.kind == Value && isValueSent) ||
-               (decision.kind == Move && (sent.owner || sent.place));
-    });
 }
 
 std::string Host::Differences()
 {
     Design expected;
-    std::vector<int> all;
-    for (const auto& [number, thing] : m_client.board.things)
-        if (m_there.contains(thing.sort->sender))
-            all.push_back(number);
-    Send(all, expected);
+    for (const auto& [number, thing] : m_sent.things)
+        m_sent.Send(number, expected);
     expected.OnEndLoad();
-    for (const Decision& decision : m_decisions)
-        ::Decide(decision, m_client.board, expected);
+    for (const Decision& decision : m_decided.All())
+        ::Decide(decision, m_sent, expected);
     expected.OnEndLoad();
     return ::Differences(Described(expected, m_isFromFiles), Described(*m_design, m_isFromFiles));
 }

@@ -3,6 +3,7 @@
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
+#include "schema/board/BeoVariant.h"
 #include "schema/board/BeoVia.h"
 #include "schema/constraints/CsoConstraint.h"
 #include "schema/constraints/CsoConstraintClass.h"
@@ -17,18 +18,27 @@ using namespace client;
 const Sort Net{DVQ_BeoNet::Facts, Sender::Layout, "NetClassName"};
 const Sort Component{DVQ_BeoComponent::Facts, Sender::Layout, "PartCpn"};
 const Sort Pin{DVQ_BeoPin::Facts, Sender::Layout, "PadStackName", {&Component}, {&Net}};
-const Sort Via{DVQ_BeoVia::Facts, Sender::Layout, "PadStackName", {}, {&Net}, {}, true};
+const Sort Via{DVQ_BeoVia::Facts, Sender::Layout, "PadStackName", {}, {&Net}, {}, false};
+const Sort Variant{DVQ_BeoVariant::Facts, Sender::Layout};
 const Sort Attribute{DVQ_GoAttribute::Facts, Sender::Layout, "Value", {&Component, &Net, &Pin, &Via}, {}, {"Value"}};
 const Sort Rule{DVQ_GoHazardRule::Facts, Sender::Verification, "Author", {}, {&Rule}, {"Spacing"}};
-const Sort Finding{DVQ_GoHazardData::Facts, Sender::Verification, "Notes", {}, {&Rule}, {"Too close"}, true};
+const Sort Finding{DVQ_GoHazardData::Facts, Sender::Verification, "Notes", {}, {&Rule}, {"Too close"}};
 const Sort ConstraintClass{DVQ_CsoConstraintClass::Facts, Sender::Constraints};
 const Sort Constraint{DVQ_CsoConstraint::Facts, Sender::Constraints, "Value", {&ConstraintClass}, {},
                       {"Width", "Length"}};
 const Sort Sheet{DVQ_FeoSheet::Facts, Sender::Schematic, "DesignName"};
 const Sort Symbol{DVQ_FeoSymbolInstance::Facts, Sender::Schematic, nullptr, {&Sheet}, {}, {"I1", "I2"}};
 
-const std::vector<const Sort*> AllSorts = {&Net,     &Component,       &Pin,        &Via,   &Attribute, &Rule,
+const std::vector<const Sort*> AllSorts = {&Net,     &Component,       &Pin,        &Via,   &Variant, &Attribute, &Rule,
                                            &Finding, &ConstraintClass, &Constraint, &Sheet, &Symbol};
+
+int RandomBoard::WithUID(const Sort& sort, std::int64_t uid) const
+{
+    for (const auto& [number, thing] : things)
+        if (thing.sort == &sort && thing.uid == uid)
+            return number;
+    return 0;
+}
 
 std::vector<int> RandomBoard::Called(const Sort& sort, const std::string& name, int owner) const
 {
@@ -44,7 +54,7 @@ std::string RandomBoard::Tell(int number) const
     if (!things.contains(number))
         return "nothing";
     const Thing& thing = things.at(number);
-    return thing.sort->type.name + (" '" + thing.name + "' ") + std::to_string(thing.uid) +
+    return thing.sort->type.name + (" " + thing.name) + "#" + std::to_string(thing.uid) +
            (thing.owner ? " of " + Tell(thing.owner) : "") + (thing.place ? " at " + Tell(thing.place) : "");
 }
 

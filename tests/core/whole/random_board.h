@@ -15,9 +15,10 @@ struct Sort {
     std::vector<const Sort*> owners = {};    // within which the name counts
     std::vector<const Sort*> places = {};    // to which it belongs besides
     std::vector<const char*> namesakes = {}; // the names that several may bear
-    bool isKnownByUID = false;               // and by nothing else
+    bool hasName = true;
 };
-extern const Sort Net, Component, Pin, Via, Attribute, Rule, Finding, ConstraintClass, Constraint, Sheet, Symbol;
+extern const Sort Net, Component, Pin, Via, Variant, Attribute, Rule, Finding, ConstraintClass, Constraint, Sheet,
+    Symbol;
 extern const std::vector<const Sort*> AllSorts; // owners come before what they own
 
 // Something in the design, as its designer sees it. It keeps its number through all revisions.
@@ -34,9 +35,10 @@ struct Thing {
 
 struct RandomBoard {
     std::map<int, Thing> things;
-    std::map<const Sort*, int> shifts; // of the UIDs against the numbers
 
     DVQ_UID Uid(int number) const { return {things.at(number).uid, things.at(number).sort->type.code}; }
+    // 0 when there is none.
+    int WithUID(const Sort& sort, std::int64_t uid) const;
     // The things that have the name within the owner.
     std::vector<int> Called(const Sort& sort, const std::string& name, int owner) const;
     std::string Tell(int number) const;

@@ -2,22 +2,19 @@
 
 #include "tests/core/whole/random_board.h"
 
-#include <optional>
+#include <set>
 
-// Knows all that clients have sent a host, and finds each thing again on the next board. One that is lost gets a number
-// below 0.
-class Recognition {
-public:
-    explicit Recognition(bool areUIDsLasting) : areUIDsLasting(areUIDsLasting) {}
+// Finds what a decision is about on today's board, by the rules. A board is what clients have sent so far.
+struct Recognition {
+    const RandomBoard& then; // when the decision was saved
+    const RandomBoard& now;
+    const std::set<const Sort*>& lasting; // the sorts whose UIDs the host calls lasting
 
-    // Not answered where the rules leave room; 0 when the board doesn't have it.
-    std::optional<int> Find(int number, const RandomBoard& board) const;
-    // The new numbers of what the sender has sent.
-    std::map<int, int> Receive(Sender sender, const RandomBoard& board);
-
-    const bool areUIDsLasting; // or else the client may number anything anew
-    RandomBoard sent;
+    // 0 when the decision waits.
+    int Find(int number) const;
+    // One that is drawn again stays when its former self was deleted.
+    int FindDeleted(int number) const;
 
 private:
-    int m_lost = 0;
+    bool GoesByUID(int number) const;
 };

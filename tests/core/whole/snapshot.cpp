@@ -91,8 +91,12 @@ std::string Differences(const Snapshot& before, const Snapshot& after)
     const auto tell = [&](const char* sign, const Snapshot& one, const Snapshot& other) {
         std::vector<std::string> only;
         std::ranges::set_difference(one, other, std::back_inserter(only));
-        for (const std::string& line : only)
+        for (std::string object; const std::string& line : only) {
+            if (!object.empty() && line.starts_with(object + ": "))
+                continue; // all of it is there only once
+            object = one.contains(line) && line.find(": ") == line.npos ? line : "";
             text += sign + line + "\n";
+        }
     };
     tell("- ", before, after);
     tell("+ ", after, before);

@@ -1,0 +1,145 @@
+#include "tests/core/whole/decided.h"
+
+#include "tests/core/whole/recognition.h"
+
+void Decided::Apply(const RandomBoard& now)
+{
+    for (Decision& each : m_all)
+        if (each.then) {
+            const Recognition recognition{*each.then, now, m_lasting};
+            const int thing =
+                each.kind == Decision::Deletion ? recognition.FindDeleted(each.thing) : recognition.Find(each.thing);
+            const int target = each.target ? recognition.Find(each.target) : 0;
+            if (thing && (target || !each.target)) {
+                each.thing = thing;
+                each.target = target;
+                each.then = nullptr;
+            }
+        }
+}
+
+void Decided::Save(const RandomBoard& now)
+{
+    const auto saved = std::make_shared<RandomBoard>(now);
+    for (Decision& each : m_all)
+        if (!each.then && each.thing)
+            each.then = saved;
+}
+
+bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
+{
+    const auto [kind, thing, text, target, name, then] = decision;
+    const Sort& sort = *now.things.at(thing).sort;
+    const auto isThere = [&](Decision::Kind other, int otherTarget) {
+        return std::ranges::any_of(m_all, [&](const Decision& each) {
+            return !each.then && each.kind == other && each.thing == thing && each.target == otherTarget &&
+                   (other == Decision::Lock || each.text == text || otherTarget);
+        });
+    };
+    if (IsDeleted(thing, now) || (target && IsDeleted(target, now)))
+        return false;
+    switch (kind) {
+    case Decision::Value:
+    case Decision::Lock:
+        return sort.value && !isThere(Decision::Lock, 0);
+    case Decision::Note:
+        return sort.type.Child("GoAttribute");
+    case Decision::Model:
+        return &sort == &Component;
+    case Decision::Selection:
+        return &sort == &Component && !isThere(kind, 0);
+    case Decision::Group:
+        return &sort == &Rule;
+    case Decision::Variants:
+        return &sort == &Component && target && !isThere(kind, target);
+    case Decision::Move: // a group only into an older one, or it could come to lie in itself
+        return target && target < thing &&
+               target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
+    case Decision::Deletion: // what the user has moved there would be nowhere
+        return !IsTarget(thing);
+    default:
+        return true;
+    }
+}
+
+// What users gave a deleted thing is gone with it. Other things that belong to it are still sent.
+void Decided::Add(const Decision& decision)
+{
+    if (decision.kind == Decision::Deletion)
+        Drop([&](const Decision& each) { return each.thing == decision.thing; });
+    m_all.push_back(decision);
+}
+
+std::optional<Decision> Decided::TakeBack(int thing)
+{
+    const auto isIt = [&](const Decision& each) {
+        return !each.then && each.thing == thing && (each.kind == Decision::Value || each.kind == Decision::Lock);
+    };
+    const auto found = std::ranges::find_if(m_all, isIt);
+    if (found == m_all.end() || found->kind == Decision::Lock || std::ranges::count_if(m_all, isIt) > 1)
+        return {};
+    const Decision taken = *found;
+    m_all.erase(found);
+    return taken;
+}
+
+int Decided::OwnerOf(int number, const RandomBoard& now) const
+{
+    const Thing& thing = now.things.at(number);
+    int owner = thing.owner;
+    for (const Decision& each : m_all)
+        if (owner && !each.then && each.kind == Decision::Move && each.thing == number)
+            owner = each.target;
+    return owner;
+}
+
+bool Decided::IsWithin(int number, int owner, const RandomBoard& now) const
+{
+    return number == owner || (number && IsWithin(OwnerOf(number, now), owner, now));
+}
+
+bool Decided::IsDeleted(int number, const RandomBoard& now) const
+{
+    return std::ranges::any_of(m_all, [&](const Decision& each) {
+        return !each.then && each.kind == Decision::Deletion && IsWithin(number, each.thing, now);
+    });
+}
+
+bool Decided::IsTarget(int number) const
+{
+    return std::ranges::any_of(m_all, [&](const Decision& each) { return !each.then && each.target == number; });
+}
+
+void Decided::Drop(const std::function<bool(const Decision&)>& isDropped)
+{
+    std::erase_if(m_all, [&](Decision& each) {
+        if (each.then || !each.thing || !isDropped(each))
+            return false;
+        each.thing = 0;
+        return !each.IsAboutOwn();
+    });
+}
+
+void Decided::OnSent(int number, const RandomBoard& now)
+{
+    const Thing& sent = now.things.at(number);
+    const bool isValueSent = sent.sort->value && sent.sort->type.Property(sent.sort->value)->code >= 0;
+    for (Decision& each : m_all)
+        if (!each.then && each.thing == number && each.kind == Decision::Lock && isValueSent)
+            each.text = sent.value; // the lock stays
+    Drop([&](const Decision& each) {
+        using enum Decision::Kind;
+        if (each.kind == NewName && now.things.at(each.thing).sort == &Pin && now.things.at(each.thing).owner == number)
+            return true; // it begins with that of its component
+        return each.thing == number && (each.kind == NewName || (each.kind == Value && isValueSent) ||
+                                        ((each.kind == Move || each.kind == Group) && (sent.owner || sent.place)));
+    });
+}
+
+void Decided::OnGone(int number, const RandomBoard& before)
+{
+    const auto saved = std::make_shared<RandomBoard>(before);
+    for (Decision& each : m_all)
+        if (!each.then && each.thing == number)
+            each.then = saved;
+}

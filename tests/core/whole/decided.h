@@ -1,0 +1,40 @@
+#pragma once
+
+#include "tests/core/whole/board_client.h"
+#include "tests/core/whole/decision.h"
+
+#include <set>
+
+// All that users have decided, and what of it waits for its thing.
+class Decided {
+public:
+    explicit Decided(const std::set<const Sort*>& lasting) : m_lasting(lasting) {}
+
+    // The sorts whose UIDs the host calls lasting are given. The board is what clients have sent so far.
+    void Apply(const RandomBoard& now);
+    void Save(const RandomBoard& now);
+
+    bool Allows(const Decision& decision, const RandomBoard& now) const;
+    void Add(const Decision& decision);
+    // The one value that users have given the thing, if it can be taken back.
+    std::optional<Decision> TakeBack(int thing);
+
+    // By a user, maybe with its owner.
+    bool IsDeleted(int number, const RandomBoard& now) const;
+    bool IsTarget(int number) const;
+    // A value that the client has sent is no decision any more.
+    void OnSent(int number, const RandomBoard& now);
+    // What a client takes away may come again.
+    void OnGone(int number, const RandomBoard& before);
+
+    const std::vector<Decision>& All() const { return m_all; }
+
+private:
+    int OwnerOf(int number, const RandomBoard& now) const;
+    bool IsWithin(int number, int owner, const RandomBoard& now) const;
+    // The host's own that was made for them stay.
+    void Drop(const std::function<bool(const Decision&)>& isDropped);
+
+    const std::set<const Sort*>& m_lasting;
+    std::vector<Decision> m_all; // the later one counts
+};

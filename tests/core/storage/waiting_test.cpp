@@ -1,11 +1,16 @@
 // What users have decided while some of what it is about is missing, for a session or for several.
 
 #include "platform/database/uid.h"
+#include "schema/analysis/CoupledElecNet.h"
+#include "schema/analysis/ElecNet.h"
 #include "schema/board/AssemblyVariant.h"
 #include "schema/board/AssemblyVariantCompLink.h"
 #include "schema/board/BeoComponent.h"
+#include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoVariant.h"
+#include "schema/constraints/CsoElecNet.h"
+#include "schema/constraints/CsoPhyNet.h"
 #include "schema/constraints/CsoPin.h"
 #include "schema/constraints/CsoPinSet.h"
 #include "schema/general/GoAttribute.h"
@@ -47,6 +52,22 @@ Sessions::Board Part(int uid)
 template <class T> Sessions::Board Named(int uid)
 {
     return {{Uid<T>(uid), {Name("member " + std::to_string(uid))}}};
+}
+
+// The library makes its ElecNet.
+Sessions::Board Signal(int uid)
+{
+    const Call name = Name("S" + std::to_string(uid));
+    return {{Uid<DVQ_BeoNet>(uid), {name}},
+            {Uid<DVQ_CsoPhyNet>(uid), {name}},
+            {Uid<DVQ_CsoElecNet>(uid), {name, Child(Uid<DVQ_CsoPhyNet>(uid))}}};
+}
+
+DVQ_ElecNet SignalOf(const Design& design, int uid)
+{
+    DVQ_ElecNet signal;
+    EXPECT_TRUE(signal.GetByName(&design, ("S" + std::to_string(uid)).c_str()));
+    return signal;
 }
 
 const List Lists[] = {
@@ -96,6 +117,18 @@ const List Lists[] = {
      [](const Design& design, int member) {
          DVQ_GoHazardRule group;
          return group.GetByName(&design, "made") && group.IsChildRuleIncluded(design.Get<DVQ_GoHazardRule>(member));
+     }},
+    {"the signals with which one is coupled", Signal(9), Signal,
+     [](const Design& design, int member, bool isIn) {
+         auto signal = SignalOf(design, 9), other = SignalOf(design, member);
+         isIn ? signal.IncludeCoupledNet(other) : signal.ExcludeCoupledNet(other);
+     },
+     [](const Design& design, int member) {
+         DVQ_ElecNet other;
+         DVQ_CoupledElecNet link;
+         while (SignalOf(design, 9).GetNextCoupledNet(&other, &link) && other != SignalOf(design, member)) {
+         }
+         return other.IsValid();
      }},
 };
 

@@ -110,7 +110,8 @@ TEST(Decisions, StayTheSameFilesInSessionsWithoutAChange)
         // What waits moves once into a document of its own.
         const auto [board, decisions] = Save(*Begin(from, folder, areLasting), folder);
         for (int session = 1; session <= 10; ++session) {
-            SCOPED_TRACE(testing::Message() << "beginning " << int(from) << (areLasting ? " with lasting UIDs" : "") << ", session " << session);
+            SCOPED_TRACE(testing::Message() << "beginning " << int(from) << (areLasting ? " with lasting UIDs" : "")
+                                            << ", session " << session);
             const Files files = Save(*Begin(from, folder, areLasting), folder);
             ExpectSame(board, files.board);
             ExpectSame(decisions, files.decisions);

@@ -27,6 +27,7 @@ void Design::Clear()
             object = stays ? population->Next(*object) : population->First();
         }
     }
+    ForEachPopulation([](Population& population) { population.NumberAnew(); });
     attempts.Finish();
 }
 

@@ -128,6 +128,7 @@ void Design::Remove(Object& object)
     Population& population = object.GetPopulation();
     population.Names().Remove(object);
     population.Numbers().Release(object);
+    population.NamesForClients().Leave(object);
     population.UIDs().Remove(object);
     object.LeaveLayer();
     object.ReleaseFields();

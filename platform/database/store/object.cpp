@@ -1,5 +1,6 @@
 #include "platform/database/store/object.h"
 
+#include "platform/database/author.h"
 #include "platform/database/store/design.h"
 #include "platform/database/store/text.h"
 
@@ -125,6 +126,13 @@ std::string_view Object::Name() const
 {
     const std::size_t offset = Fields().NameOffset();
     return offset ? reinterpret_cast<const StoredText*>(Body() + offset)->Get() : std::string_view();
+}
+
+std::string_view Object::ClientName() const
+{
+    const auto* const stored = Find<StoredText>({ClientNameID().id, Role::Value});
+    const std::string_view name = stored ? stored->Get() : std::string_view();
+    return name == NoName ? std::string_view() : name;
 }
 
 // Files hold the names that are made here, so another process has to make the same for the same design.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/core/event_source.h"
+#include "platform/database/store/client_names.h"
 #include "platform/database/store/index.h"
 #include "platform/database/store/name_numbers.h"
 #include "platform/database/uid.h"
@@ -76,6 +77,7 @@ public:
     SCL::tEvent<SCL::iEvent>& Deletions() { return m_deletions; }
     Index<ByName>& Names() { return m_names; }
     NameNumbers& Numbers() { return m_numbers; }
+    ClientNames& NamesForClients() { return m_clientNames; }
     Index<ByUID>& UIDs() { return m_uids; }
     std::int64_t NextUID();
 
@@ -99,6 +101,7 @@ private:
     Index<ByName> m_names;
     Index<ByUID> m_uids;
     NameNumbers m_numbers;
+    ClientNames m_clientNames{*this};
 };
 
 } // namespace qor_ns::SDBAIF

@@ -145,8 +145,8 @@ void Object::GetName(SYS_String& name) const
     Population& population = GetPopulation();
     std::int64_t uid;
     const bool isToldByUID = GetUID(uid) && population.UIDs().Find(uid) == this;
-    name = std::string(GetTypeID()->key) +
-           (isToldByUID ? "_" + std::to_string(uid) : "_(" + std::to_string(population.CreationNumberOf(*this)) + ")");
+    name = FormattedString(isToldByUID ? "%s_%ld" : "%s_(%ld)", GetTypeID()->key,
+                           long(isToldByUID ? uid : population.CreationNumberOf(*this)));
 }
 
 std::int64_t Object::GetFreeNumber(const SYS_String& name) const

@@ -25,8 +25,8 @@ SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
         name = NameInPath(table, object);
     else if (name == NoName)
         name.clear();
-    if (Note::Read<int>(&object, Note::SentLength)) // since then, "_(n)" tells it from a namesake
-        name.erase(std::min(name.rfind("_("), name.size()));
+    if (const std::size_t suffix = Note::Read<int>(&object, Note::SuffixLength); suffix < name.size())
+        name.resize(name.size() - suffix);
     if (name.empty() && table.name && table.name->substitute)
         object.GetProp(table.type.Property(table.name->substitute)->id, name);
     return name;

@@ -152,9 +152,9 @@ TEST(Lists, AreKeptWhileMembersAreMissing)
     for (const auto& [name, others, send, put, holds] : Lists)
         for (const bool isLate : {false, true})
             for (const auto& story : stories) {
-                Sessions sessions;
+                Sessions sessions(isLate);
                 for (const Session& session : story) {
-                    SCOPED_TRACE(testing::Message() << name << (isLate ? ", late" : "") << ", story "
+                    SCOPED_TRACE(testing::Message() << name << (isLate ? ", late, lasting UIDs" : "") << ", story "
                                                     << &story - stories << ", session " << &session - &story[0]);
                     Sessions::Board board = others;
                     for (const int member : session.there)
@@ -173,6 +173,46 @@ TEST(Lists, AreKeptWhileMembersAreMissing)
                     sessions.Save();
                 }
             }
+}
+
+// What a user has taken out stays out, also while nothing is there that he has put it in.
+TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
+{
+    const auto variants = [](const std::vector<int>& uids) {
+        Sessions::Board board = Part(9);
+        for (const int uid : uids) {
+            board.push_back(Named<DVQ_BeoVariant>(uid)[0]);
+            if (uid <= 2)
+                board.back().calls.push_back(Child(Uid<DVQ_BeoComponent>(9)));
+        }
+        return board;
+    };
+    const auto& [name, others, send, put, holds] = Lists[0];
+    const struct {
+        std::vector<int> takenOut, putIn, there, held;
+    } cases[] = {
+        {{1}, {}, {1, 2, 3}, {2}},   {{1}, {}, {1, 3}, {}},        {{1}, {3}, {1, 2}, {2}},
+        {{1, 2}, {}, {1, 2, 3}, {}}, {{1, 2}, {3}, {1, 2}, {}},    {{1, 2}, {3}, {1, 2, 3}, {3}},
+        {{}, {3}, {1, 2}, {1, 2}},   {{}, {3}, {2, 3, 4}, {2, 3}},
+    };
+    for (const auto& [takenOut, putIn, there, held] : cases)
+        for (const bool areLasting : {true, false}) {
+            SCOPED_TRACE(testing::Message() << "case " << &held - &cases[0].held << areLasting);
+            Sessions sessions(areLasting);
+            const Design& first = sessions.Begin(variants({1, 2, 3}));
+            for (const int variant : takenOut)
+                put(first, variant, false);
+            for (const int variant : putIn)
+                put(first, variant, true);
+            sessions.Save();
+            const Design& next = sessions.Begin(variants(there));
+            std::vector<int> heldNow;
+            for (const int variant : there)
+                if (holds(next, variant))
+                    heldNow.push_back(variant);
+            EXPECT_EQ(held, heldNow) << "taken out of " << testing::PrintToString(takenOut) << ", put into "
+                                     << testing::PrintToString(putIn) << ", there " << testing::PrintToString(there);
+        }
 }
 
 // What waits speaks of them all the same.

@@ -99,13 +99,14 @@ TEST(DeletedObjects, AreReplacedByOthersOfTheirNamesOnce)
             sessions.design->OnEndLoad();
             const Snapshot left = Filed(SnapshotOf(*sessions.design));
             sessions.Save();
-            for (const bool isFromFiles : {false, false, true, true, false}) {
+            for (int session = 2; const bool isFromFiles : {false, false, true, true, false}) {
                 const Design& design = isFromFiles ? sessions.BeginFromFiles() : sessions.Begin(SmallDesign());
                 const std::string differences = Differences(left, Filed(SnapshotOf(design)));
-                EXPECT_EQ("", differences) << (isFromFiles ? "from the files" : "on the next board");
+                EXPECT_EQ("", differences) << "session " << session << (isFromFiles ? ", from the files" : "");
                 if (!differences.empty())
                     break;
                 sessions.Save();
+                ++session;
             }
         }
 }

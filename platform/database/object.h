@@ -187,6 +187,9 @@ public:
     virtual void DeclareRelation(const DBUID* relation, const RelationFacts& facts) = 0;
     // A property that no file keeps, such as a selection: changing it marks nothing as modified.
     virtual void DeclareTransient(const DBUID* property) = 0;
+    // A property in which the library notes something for itself: no file keeps it, and writing it marks nothing and
+    // tells nobody.
+    virtual void DeclareNote(const DBUID* property) = 0;
 
     // The events about the objects of a type: the data is the object, the context the event mask or null. Deletions are
     // sent also while notifications are switched off. Null for an id without a number.

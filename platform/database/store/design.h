@@ -89,6 +89,7 @@ public:
     int GetTypesCount() const override;
     void DeclareRelation(const DBUID* relation, const RelationFacts& facts) override;
     void DeclareTransient(const DBUID* property) override;
+    void DeclareNote(const DBUID* property) override;
 
     SCL::iEvent* EventsOf(const DBUID* type) override;
     SCL::iEvent* DeletionsOf(const DBUID* type) override;

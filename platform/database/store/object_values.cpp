@@ -75,7 +75,10 @@ template <class Stored> int Object::Write(const DBUID* property, int index, Kind
 
 int Object::Written(int id, const Field& field)
 {
-    if (!Schema::Of(id).isTransient)
+    const SchemaFacts& facts = Schema::Of(id);
+    if (facts.isNote)
+        return 1;
+    if (!facts.isTransient)
         MarkChanged(field);
     if (In().IsWatched())
         In().AsOne([&] { In().TellOfValue(*this); });
@@ -189,10 +192,7 @@ void Object::KeepClientName()
         known.clear();
     else if (GetName(known); known.empty())
         known = NoName;
-    // Nobody is told: the name that this goes with hasn't changed yet.
-    bool added;
-    if (const Field* const field = FieldFor(&ClientNameID(), 0, Kind::Text, added))
-        reinterpret_cast<StoredText*>(Body() + field->offset)->Set(In().GetBlocks(), known);
+    SetProp(&ClientNameID(), known, 0);
 }
 
 void Object::KeepClientOwner()

@@ -106,4 +106,11 @@ void Schema::DeclareTransient(int property)
         s_facts[property].isTransient = true;
 }
 
+void Schema::DeclareNote(int property)
+{
+    const std::lock_guard lock(mutex);
+    if (!s_facts[property].isNote)
+        s_facts[property].isNote = true;
+}
+
 } // namespace qor_ns::SDBAIF

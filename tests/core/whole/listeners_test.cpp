@@ -147,4 +147,20 @@ TEST_P(Operations, MayBeTheLastOfTheirDesign)
     }
 }
 
+TEST(Saving, IsNoChange)
+{
+    Design design;
+    for (const Update& update : SmallBoard())
+        design.Receive(update);
+    design.OnEndLoad();
+    for (DVQ_BeoNet net; net.GetNext(&design);)
+        net.SetNetClassName("decided");
+    const Audience audience(design, 1, [] {});
+    for (const bool modifiedOnly : {false, true, false}) {
+        cStorageTree tree;
+        design.Save(tree.GetRoot(), modifiedOnly);
+    }
+    EXPECT_FALSE(audience.HasActed());
+}
+
 INSTANTIATE_TEST_SUITE_P(EventNumber, Operations, testing::Values(1, 2, 5, 20));

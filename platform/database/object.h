@@ -148,6 +148,7 @@ struct RelationFacts {
     bool owned = false;      // children that no client gave a UID are deleted with their parent
     bool positioned = false; // filled by position, with gaps
     bool telling = false;    // the children answer other values when those of their parent change
+    bool naming = false;     // they do when their parent gets another name
     bool within = false;     // the children's names count only within their parent
     // Relations of one kind and child type that share one parent and one set of flags. The first one's record reaches a
     // parent of any type, every other record only a parent of its own type.

@@ -65,7 +65,7 @@ public:
     void Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, const Object* parent = nullptr);
     // These tell the followers of the object's type, and those of its parents.
     void TellOfChange(Object* object);
-    void TellOfValue(Object& object);
+    void TellOfValue(Object& object, int property);
 
     Attachments& GetAttachments() { return m_attachments; }
 

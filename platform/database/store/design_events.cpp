@@ -97,15 +97,16 @@ void Design::TellOfChange(Object* object)
     });
 }
 
-void Design::TellOfValue(Object& object)
+void Design::TellOfValue(Object& object, int property)
 {
     TellOfChange(&object);
     const int type = object.Type();
     if (!Schema::Of(type).tellsChildren)
         return;
+    const bool isName = Schema::Of(type).nameProperty == property;
     object.ForEachField(Kind::Children, [&](const Field& field) {
         const SchemaFacts& facts = Schema::Of(field.key.Id(), type);
-        iDBObject* child = facts.telling ? object.GetChild(facts.record, 0) : nullptr;
+        iDBObject* child = facts.telling || (facts.naming && isName) ? object.GetChild(facts.record, 0) : nullptr;
         for (; child; child = child->GetNextPeer(facts.record, &object))
             TellOfChange(static_cast<Object*>(child));
     });

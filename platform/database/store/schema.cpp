@@ -95,7 +95,7 @@ void Schema::DeclareRelation(int relation, RelationFacts declared)
     if (declared.parentType) {
         SchemaFacts& parent = s_facts[declared.parentType->id];
         parent.hasChildren = true;
-        parent.tellsChildren |= declared.telling;
+        parent.tellsChildren |= declared.telling || declared.naming;
     }
 }
 

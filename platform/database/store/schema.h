@@ -25,7 +25,7 @@ struct SchemaFacts : RelationFacts {
     int nameProperty; // of a type that has a property Name
     bool isType;
     bool hasChildren;   // of a type that is the parent in some relation
-    bool tellsChildren; // in some telling one
+    bool tellsChildren; // in some telling or naming one
 
     bool isTransient; // of a property
     bool isNote;      // likewise

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/attempts.h"
 #include "platform/core/counted.h"
 #include "platform/core/event.h"
 #include "platform/core/string.h"
@@ -7,7 +8,6 @@
 #include "platform/database/schema_id.h"
 
 #include <cstdint>
-#include <functional>
 
 namespace qor_ns::SDBAIF {
 
@@ -203,15 +203,29 @@ public:
     // Tells all listeners that anything may have changed.
     virtual void NotifyAll() = 0;
 
-    // Runs an operation that makes several changes. Listeners, who may change anything, hear of them only afterwards,
-    // and of each object once. If one throws, the operation is complete, and the others are told.
-    template <class Do> void AsOne(Do operation) { Operate(std::ref(operation)); }
+    // Runs an operation that makes several changes. They go into all views at once. Listeners, who may change anything,
+    // hear of them only afterwards, and of each object once. If one throws, the operation is complete, and the others
+    // are told.
+    template <class Do> void AsOne(Do operation)
+    {
+        SCL::cAttempts attempts;
+        ++m_operations;
+        attempts.Try([&] { operation(); });
+        --m_operations;
+        if (m_hasNews && !m_operations) // last, as a listener may drop the last reference to the design
+            attempts.Try([&] { TellListeners(); });
+        attempts.Finish();
+    }
 
     // Null when there is none of the name and none is to be made.
     virtual iGeomStackup* GetGeomStackup(const char* name, bool create) = 0;
 
+protected:
+    int m_operations = 0;   // under way, one within the other
+    bool m_hasNews = false; // that listeners are to be told once none is
+
 private:
-    virtual void Operate(const std::function<void()>& operation) = 0;
+    virtual void TellListeners() = 0;
 };
 
 // A new, empty design database. The caller holds the first reference.

@@ -81,7 +81,7 @@ int Object::Written(int id, const Field& field)
     if (!facts.isTransient)
         MarkChanged(field);
     if (In().IsWatched())
-        In().AsOne([&] { In().TellOfValue(*this, id); });
+        In().TellOfValue(*this, id);
     return 1;
 }
 

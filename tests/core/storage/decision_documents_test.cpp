@@ -188,31 +188,30 @@ TEST(DecisionDocuments, AreSavedBelowAnyItemAndOverFormerOnes)
 }
 
 // A window may save, too, or fail.
-TEST(DecisionDocuments, AreWholeWhateverListenersDoDuringASave)
+// One of them throws, the other one saves.
+TEST(DecisionDocuments, AreLoadedAsAWholeWhateverListenersDo)
 {
     struct Window : qor_ns::SCL::tListener<qor_ns::SCL::iListener> {
         void OnEvent(int, void*, void*) override { deed(); }
         std::function<void()> deed;
     };
-    const auto saved = [](Design& design) {
-        cStorageTree tree;
+    const auto saved = [](Design& design, cStorageTree& tree) {
         design.Save(tree.GetRoot(), true);
         return documents::Read(*tree.GetRoot(), std::regex(""));
     };
-    const auto begin = [](Sessions& sessions) -> Design& {
-        Design& design = sessions.Begin(All());
-        design.Get<DVQ_BeoNet>(1).SetName("Ground");
-        for (const int uid : {1, 2, 3})
-            design.Get<DVQ_BeoNet>(uid).SetSensitive(true);
-        return design;
-    };
-    Sessions quiet;
-    const documents::Lines expected = saved(begin(quiet));
+    Sessions first;
+    Design& decided = first.Begin(All());
+    decided.Get<DVQ_BeoNet>(1).SetName("Ground");
+    for (const int uid : {1, 2, 3})
+        decided.Get<DVQ_BeoNet>(uid).SetSensitive(true);
+    cStorageTree decisions;
+    const documents::Lines expected = saved(decided, decisions);
+
     for (const bool throws : {true, false}) {
         Sessions sessions;
-        Design& design = begin(sessions);
-        Window window;
+        Design& design = sessions.Begin(All());
         DVQ_BeoNet::Collection nets(&design, true);
+        Window window;
         nets.AddListener(&window);
         bool hasActed = false;
         window.deed = [&] {
@@ -220,12 +219,15 @@ TEST(DecisionDocuments, AreWholeWhateverListenersDoDuringASave)
                 return;
             if (throws)
                 throw 1;
-            EXPECT_EQ(expected, saved(design));
+            cStorageTree tree;
+            EXPECT_EQ(expected, saved(design, tree));
         };
         try {
-            EXPECT_EQ(expected, saved(design));
+            design.Load(decisions.GetRoot());
         } catch (int) {
         }
-        EXPECT_EQ(expected, saved(design));
+        EXPECT_TRUE(hasActed);
+        cStorageTree tree;
+        EXPECT_EQ(expected, saved(design, tree));
     }
 }

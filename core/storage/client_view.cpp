@@ -27,6 +27,15 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
     return std::ranges::equal_range(std::as_const(all), key, {}, &Known::key);
 }
 
+bool ClientView::HasNamesakes(const TypeFacts& type, std::size_t key)
+{
+    int count = 0;
+    for (const auto& [same, object] : Called(type, key))
+        if ((!object || IsKnownToClients(*object)) && ++count > 1)
+            return true;
+    return false;
+}
+
 iDBObject* ClientView::LastIn(const TypeFacts& type, const SYS_String& item)
 {
     const auto [entry, isNew] = m_items.try_emplace(&type);

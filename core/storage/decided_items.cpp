@@ -12,12 +12,22 @@ static std::string MarkOf(std::optional<std::int64_t> uid)
     return '\n' + (uid ? std::to_string(*uid) : "");
 }
 
+// What users have decided on the parts of an object goes with it.
+bool DecidedItems::IsLeftBehind(const StorageTable& table, const iDBObject& object, const ClientOwner& owner) const
+{
+    const DBUID* const qualifier = table.name ? table.name->qualifier : nullptr;
+    return owner.type && !owner.object && m_view.deletions.WithUID(*owner.type, owner.uid) &&
+           !HasOwner(table, object) && !(qualifier && object.GetParent(qualifier));
+}
+
 SYS_String DecidedItems::Of(iDBObject& object)
 {
     if (const auto known = m_names.find(&object); known != m_names.end())
         return known->second;
     const StorageTable& table = StorageTable::Of(object);
     const ClientOwner owner(table, object);
+    if (IsLeftBehind(table, object, owner))
+        return m_names[&object];
     const bool isKnown = IsKnownToClients(object), hasClientUID = ClientUIDOf(object).has_value();
     Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, {}};
     if (isKnown || !table.owners.empty())
@@ -62,7 +72,7 @@ SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_Strin
     if (!former.empty() && !section.GetChild(former.c_str()))
         item = former;
     else if (name.name.empty() ||
-             (name.uid && (m_view.Called(name.type, key).size() > 1 || section.GetChild(item.c_str()))))
+             (name.uid && ((name.isSent && m_view.HasNamesakes(name.type, key)) || section.GetChild(item.c_str()))))
         item = name.name + MarkOf(name.uid) + end;
     for (int number = 2; section.GetChild(item.c_str()); ++number)
         item = name.name + '\n' + std::to_string(number) + end;

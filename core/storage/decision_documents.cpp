@@ -68,6 +68,8 @@ void DecisionDocuments::Replace(const Document& later)
                 return;
             if (IsDeleted(item))
                 same->SetIntAttribute("deleted", 0);
+            if (!IsReference(item))
+                same->SetIntAttribute("made", 1);
             ForChildren(item, [&](const iStorageItem& child) {
                 if (iStorageItem* told = child.ViewName() == "-UID" ? nullptr : same->GetChild(child.ViewName().data()))
                     told->Remove();
@@ -260,8 +262,7 @@ void DecisionDocuments::Keep(iDBObject& object)
     }
     m_taken->objects.insert(&object);
     iStorageItem& root = m_taken->document.Root();
-    const SCL::cStorageTree saved;
-    m_storage.SaveObject(object, *saved.GetRoot(), m_taken->items);
+    iStorageItem* const item = ItemIn(root, table.type, m_taken->items->Of(object));
     ForChildren(root, [&](iStorageItem& section) {
         if (section.HasAttribute("uids") || section.HasAttribute("numbering"))
             return;
@@ -269,19 +270,22 @@ void DecisionDocuments::Keep(iDBObject& object)
         m_taken->document.formerUIDs->emplace(&type, m_taken->view.UIDsOf(type));
         WriteNumbering(type, m_taken->view, section);
     });
+    if (!item)
+        return;
     // A relation that was kept before may have lost since what has gone.
-    iStorageItem* const item = ItemIn(root, table.type, m_taken->items->Of(object));
-    iStorageItem* const now = ItemIn(*saved.GetRoot(), table.type, m_taken->items->Of(object));
-    if (item && now)
-        ForChildren(*now, [&](const iStorageItem& child) {
-            const StorageTable::Entry* const entry = table.Find(child.ViewName());
-            iStorageItem* const former = item->GetChild(child.ViewName().data());
-            if (former && entry && entry->parent)
-                return;
-            if (former)
-                former->Remove();
-            SCL::Copy(child, *item->GetChild(child.ViewName().data(), true));
-        });
+    const SCL::cStorageTree tree;
+    iStorageItem& now = *tree.GetRoot()->GetChild(table.type.id->key, true)->GetChild(item->ViewName().data(), true);
+    now.SetIntAttribute("sent", item->GetIntAttribute("sent"));
+    m_storage.SaveObject(object, *tree.GetRoot(), m_taken->items);
+    ForChildren(now, [&](const iStorageItem& child) {
+        const StorageTable::Entry* const entry = table.Find(child.ViewName());
+        iStorageItem* const former = item->GetChild(child.ViewName().data());
+        if (former && entry && entry->parent)
+            return;
+        if (former)
+            former->Remove();
+        SCL::Copy(child, *item->GetChild(child.ViewName().data(), true));
+    });
 }
 
 } // namespace sdb

@@ -183,10 +183,12 @@ Decisions::Named Decisions::Count(const Entry& relation, iStorageItem& child, bo
     return named;
 }
 
+// What a user has taken out of a list stays out, also while nothing is there that he has put in.
 bool Decisions::Waits(const Entry& relation, iStorageItem& child)
 {
     const Named named = Count(relation, child, true);
-    return !named.there && (named.awaited || named.gone);
+    const bool takesOut = !m_isLate && child.HasAttribute("whole");
+    return !named.there && (named.awaited || named.gone) && !takesOut;
 }
 
 } // namespace sdb

@@ -222,11 +222,18 @@ private:
                (next && next->GetStringAttribute("value") != StoredName(*parent));
     }
 
+    // A decision tells all that the setter has changed. But what has named the object may be gone.
+    bool TellsImplied(const PropertyFacts& property) const
+    {
+        const Entry* const implied = property.implies ? m_table.Find(property.implies) : nullptr;
+        iStorageItem* const own = implied ? m_item.GetChild(property.implies) : nullptr;
+        return own ? !(implied->parent && m_finder.Waits(*implied, *own)) : property.implies && m_wasSent;
+    }
+
     // What the setter would set besides is left to its own item, if there is one.
     void Store(const PropertyFacts& property, const Value& value)
     {
-        // A decision tells all that the setter has changed.
-        if ((property.implies && (m_wasSent || m_item.GetChild(property.implies))) || SparesParent(property)) {
+        if (TellsImplied(property) || SparesParent(property)) {
             PropertyFacts plain = property;
             plain.set = nullptr;
             plain.implies = plain.reaches = nullptr;

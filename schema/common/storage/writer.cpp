@@ -145,7 +145,7 @@ private:
     // One that was left without its owner isn't modified, but an inherited item may still tell of that.
     bool WouldReturnToOwner(const Entry& entry) const
     {
-        if (!IsOwnerTold(entry))
+        if (m_wasSent || !IsOwnerTold(entry))
             return false;
         const iStorageItem* const told = m_item.GetChild(entry.item.data());
         return told ? !told->ViewAttribute("value").value_or("").empty() : !HasOwner(m_table, *m_object);

@@ -42,7 +42,7 @@ public:
     qor_ns::SYS_String GetGeomStackupName() const { return m_stackupName; }
     // Null when there is none of that number. The stackup keeps the layer.
     qor_ns::SDBAIF::iGeomLayer* GetGeomLayer(std::uint64_t number) const;
-    // This one adds a reference for the caller.
+    // This one adds a reference for the caller, and releases what the pointer still holds: a plain one has to be null.
     bool GetGeomLayer(std::uint64_t number, qor_ns::SDBAIF::iGeomLayer** layer) const;
     // The geometry layer for a layer of the exchange.
     virtual std::uint64_t GetPhysicalLayerNumber(std::uint64_t exchangeNumber) { return exchangeNumber; }

@@ -79,7 +79,9 @@ void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem&
 {
     if (!IsKnownToClients(object) || IsUIDLocked(object)) // then clients tell it themselves
         return;
-    const SYS_String name(std::string(ItemPath(table, item.ViewName()).NameWithout(UIDIn(item))));
+    SYS_String name(std::string(ItemPath(table, item.ViewName()).NameWithout(UIDIn(item))));
+    if (const SYS_String told = NameIn(table, item); name.starts_with(told + "\n") && !UIDIn(item))
+        name = told; // a number stands behind it
     SYS_String knownName;
     if (object.GetProp(&ClientNameID(), knownName); name != (knownName.empty() ? NameInPath(table, object) : knownName))
         object.SetProp(&ClientNameID(), name);

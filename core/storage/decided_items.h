@@ -1,10 +1,7 @@
 #pragma once
 
-#include "core/storage/deletions.h"
+#include "core/storage/client_view.h"
 #include "core/storage/item_names.h"
-
-#include <unordered_map>
-#include <vector>
 
 namespace sdb {
 
@@ -12,13 +9,12 @@ namespace sdb {
 // know, and by the UID.
 class DecidedItems final : public ItemNames {
 public:
-    DecidedItems(const qor_ns::SDBAIF::iDatabase& design, Deletions& deletions, iStorageItem& root)
-        : m_design(design), m_deletions(deletions), m_root(root)
-    {
-    }
+    DecidedItems(ClientView& view, iStorageItem& root) : m_view(view), m_root(root) {}
 
     // Makes the item if there is none yet. Empty for an object that no later session could find.
     SYS_String Of(iDBObject& object) override;
+    // Another object may get its address.
+    void Forget(const iDBObject& object) { m_names.erase(&object); }
     // Of the objects that the host has deleted. One that a client has sent again may be spoken of by now: then a user
     // counts on it.
     void AddDeletions();
@@ -30,21 +26,18 @@ private:
         std::string name;
         std::optional<std::int64_t> uid; // stands in the item's name only where that is needed
         bool isSent;
-        const TypeFacts* ownerType = nullptr;
-        SYS_String owner = {}; // its item
-        SYS_String last = {};  // item of one of the host's own, which what waits for it goes on naming
+        const TypeFacts* ownerType;
+        SYS_String owner; // its item
     };
-    // Objects that clients call alike have one key.
-    SYS_String Make(const Name& name, std::size_t key);
     SYS_String Of(const ClientOwner& owner);
     SYS_String Of(const TypeFacts& type, const Deletions::Deletion& deletion);
-    bool HasNamesakes(const TypeFacts& type, std::size_t key);
+    // Objects that clients call alike have one key. One of the host's own keeps its former item, since what waits for
+    // it goes on naming that.
+    SYS_String Make(const Name& name, std::size_t key, const SYS_String& former = {});
 
-    const qor_ns::SDBAIF::iDatabase& m_design;
-    Deletions& m_deletions;
+    ClientView& m_view;
     iStorageItem& m_root;
-    std::unordered_map<const void*, SYS_String> m_names;                   // by object or deletion
-    std::unordered_map<const TypeFacts*, std::vector<std::size_t>> m_keys; // of all objects, in order
+    std::unordered_map<const void*, SYS_String> m_names; // by object or deletion
 };
 
 } // namespace sdb

@@ -1,10 +1,7 @@
 #include "core/storage/decided_objects.h"
 
-#include "core/storage/client_path.h"
-#include "platform/database/uid.h"
+#include "core/database.h"
 
-#include <algorithm>
-#include <unordered_map>
 #include <unordered_set>
 
 using namespace qor_ns::SDBAIF;
@@ -15,97 +12,103 @@ namespace {
 
 class Search {
 public:
-    Search(const StorageTable& table, const iDatabase& design, const std::vector<Sought>& all)
-        : m_table(table), m_design(design)
+    Search(const StorageTable& table, ClientView& view, const UIDList& formerUIDs, const std::vector<Sought>& all)
+        : m_table(table), m_view(view), m_formerUIDs(formerUIDs)
     {
-        for (const Sought& each : all) {
-            if (!each.isOwnerMissing && !(each.isSent && table.type.hasLastingUIDs))
-                m_byPath[KeyOf(each)];
-            if (!each.isSent)
-                m_byItem[each.item->GetName()];
-        }
-        if (m_byPath.empty())
-            return;
-        for (iDBObject* object = design.GetChild(table.type.id, 0); object;
-             object = object->GetNextPeer(table.type.id)) {
-            const std::size_t key = ClientKeyOf(table, *object);
-            Enter(key, *object);
-            if (table.name->qualifier) // the owner may have been deleted since
-                if (const std::size_t whole = ClientKeyOf(ClientNameOf(table, *object), nullptr); whole != key)
-                    Enter(whole, *object);
-            if (m_byItem.empty() || IsUIDLocked(*object))
-                continue;
-            if (const auto sought = m_byItem.find(LastItem(*object)); sought != m_byItem.end())
-                sought->second = object;
-            else if (const auto read = m_byItem.find(LastItemRead(*object)); read != m_byItem.end() && !read->second)
-                read->second = object;
-        }
+        for (const Sought& each : all)
+            m_taken.insert(each.object);
+    }
+
+    // Each object is that of one item.
+    void Find(std::vector<Sought>& all, bool isSent, iDBObject* (Search::*find)(const Sought&))
+    {
+        m_passed.clear();
+        for (Sought& each : all)
+            if (!each.object && each.isSent == isSent)
+                if (iDBObject* const found = (this->*find)(each); found && m_taken.insert(found).second)
+                    each.object = found;
     }
 
     // So far, others may only have spoken of an object that clients name.
-    iDBObject* FindByUID(const Sought& sought) const
+    iDBObject* ByUID(const Sought& sought)
     {
-        iDBObject* const bearer = sought.uid ? m_design.GetByUID(m_table.type.id, *sought.uid) : nullptr;
+        iDBObject* const bearer =
+            sought.goesByUID ? m_view.design.GetObject()->GetByUID(m_table.type.id, *sought.uid) : nullptr;
         const bool isThere =
             bearer && ClientUIDOf(*bearer) && (sought.name.empty() || !ClientNameOf(m_table, *bearer).empty());
         return isThere ? bearer : nullptr;
     }
 
-    iDBObject* FindByPath(const Sought& sought) const
+    iDBObject* ByPath(const Sought& sought)
     {
-        const auto found = sought.isOwnerMissing || sought.hadNamesakes ? m_byPath.end() : m_byPath.find(KeyOf(sought));
-        return found != m_byPath.end() && found->second.objects.size() == 1 ? found->second.objects.front() : nullptr;
+        // Without its owner, the name tells all: no two objects share it.
+        if (m_table.name->qualifier && !sought.owner && sought.goesByPath)
+            return m_view.design.GetObject()->GetByName(m_table.type.id, sought.name.c_str());
+        iDBObject* only = nullptr;
+        const bool wasNumbered = sought.uid.value_or(FirstOwnUID) < FirstOwnUID;
+        for (int count = 0; const auto& [key, object] : Called(sought)) {
+            const auto uid = object ? ClientUIDOf(*object) : std::nullopt;
+            if (object && wasNumbered && !uid) // one of the host's own
+                continue;
+            if (++count > 1 || (sought.goesByUID && uid && m_formerUIDs.Holds(*uid)))
+                return nullptr;
+            only = object;
+        }
+        return only;
     }
 
     // What the host has made may be there already, from a file or by a client.
-    iDBObject* FindMade(const Sought& sought, const std::unordered_set<const iDBObject*>& taken)
+    iDBObject* ByItem(const Sought& sought)
     {
-        if (iDBObject* last = m_byItem.at(sought.item->GetName()); last && !taken.contains(last))
-            return last;
-        const auto found = sought.isOwnerMissing ? m_byPath.end() : m_byPath.find(KeyOf(sought));
-        if (found == m_byPath.end())
-            return nullptr;
-        auto& [objects, next] = found->second;
-        while (next < objects.size() && taken.contains(objects[next]))
-            ++next;
-        return next < objects.size() ? objects[next] : nullptr;
+        iDBObject* const last = m_view.LastIn(m_table.type, sought.item->GetName());
+        return last && (IsOwn(*last) || SavedUID(*last) == sought.uid) ? last : nullptr;
+    }
+    iDBObject* NextOwn(const Sought& sought) { return Next(sought, IsOwn); }
+    iDBObject* NextSent(const Sought& sought)
+    {
+        return Next(sought, [&](const iDBObject& object) { return !m_view.doomed.contains(&object); });
     }
 
 private:
-    void Enter(std::size_t key, iDBObject& object)
-    {
-        if (const auto sought = m_byPath.find(key); sought != m_byPath.end())
-            sought->second.objects.push_back(&object);
-    }
-    static std::size_t KeyOf(const Sought& sought) { return ClientKeyOf(sought.name, sought.owner); }
+    // A file doesn't tell who has made its objects, but what clients have sent has their UIDs.
+    static bool IsOwn(const iDBObject& object) { return object.IsMadeByHost() || !IsNumberedByClient(object); }
 
-    struct Namesakes {
-        std::vector<iDBObject*> objects;
-        std::size_t next = 0; // that may still be free
-    };
+    ClientView::Namesakes Called(const Sought& sought) const
+    {
+        const ClientView::Namesakes all = m_view.Called(m_table.type, ClientKeyOf(sought.name, sought.owner));
+        return sought.goesByPath ? all : ClientView::Namesakes(all.end(), all.end());
+    }
+
+    template <class Condition> iDBObject* Next(const Sought& sought, Condition fits)
+    {
+        const ClientView::Namesakes all = Called(sought);
+        if (all.empty())
+            return nullptr;
+        std::ptrdiff_t& passed = m_passed[all.front().key];
+        for (; passed < std::ssize(all); ++passed)
+            if (iDBObject* const object = all[passed].object; object && !m_taken.contains(object) && fits(*object))
+                return object;
+        return nullptr;
+    }
+
     const StorageTable& m_table;
-    const iDatabase& m_design;
-    std::unordered_map<std::size_t, Namesakes> m_byPath;  // as clients call them
-    std::unordered_map<std::string, iDBObject*> m_byItem; // the last one that they were read from or saved to
+    ClientView& m_view;
+    const UIDList& m_formerUIDs;
+    std::unordered_set<const iDBObject*> m_taken;
+    std::unordered_map<std::size_t, std::ptrdiff_t> m_passed; // of those with one key
 };
 
 } // namespace
 
-void FindDecided(const StorageTable& table, const iDatabase& design, std::vector<Sought>& all, bool byUID)
+void FindDecided(const StorageTable& table, ClientView& view, const UIDList& formerUIDs, std::vector<Sought>& all)
 {
-    Search search(table, design, all);
-    std::unordered_set<const iDBObject*> taken{nullptr};
-    const auto find = [&](bool isSent, auto findOne) {
-        for (Sought& each : all)
-            if (!each.object && each.isSent == isSent)
-                if (iDBObject* found = findOne(each); taken.insert(found).second)
-                    each.object = found;
-    };
-    for (const bool isSent : {true, false})
-        if (byUID)
-            find(isSent, [&](const Sought& each) { return search.FindByUID(each); });
-    find(true, [&](const Sought& each) { return search.FindByPath(each); });
-    find(false, [&](const Sought& each) { return search.FindMade(each, taken); });
+    Search search(table, view, formerUIDs, all);
+    search.Find(all, true, &Search::ByUID);
+    search.Find(all, false, &Search::ByUID);
+    search.Find(all, true, &Search::ByPath);
+    search.Find(all, false, &Search::ByItem);
+    search.Find(all, false, &Search::NextOwn);
+    search.Find(all, false, &Search::NextSent);
 }
 
 } // namespace sdb

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "core/storage/item_path.h"
-
-#include <vector>
+#include "core/storage/client_view.h"
+#include "core/storage/uid_list.h"
 
 namespace sdb {
 
@@ -10,17 +9,15 @@ namespace sdb {
 struct Sought {
     iStorageItem* item;
     std::string name; // within the owner
-    std::optional<std::int64_t> uid;
-    bool hadNamesakes; // then the UID stands in the item's name
-    bool isSent;       // by a client; else the host has made it
     iDBObject* owner;
-    bool isOwnerMissing;
+    std::optional<std::int64_t> uid;
+    bool isSent;     // by a client; else the host has made it
+    bool goesByUID;  // clients still give the UID to the same object
+    bool goesByPath; // to an object that wasn't there before, if it also goes by its UID
     iDBObject* object = nullptr;
 };
 
-// Finds the objects of one type that are there: by their UIDs where clients still give them the same ones, else by
-// their paths. Where several fit, none is taken by mere order.
-void FindDecided(const StorageTable& table, const qor_ns::SDBAIF::iDatabase& design, std::vector<Sought>& all,
-                 bool byUID);
+// Finds the objects of one type that are there. Where several fit, none is taken by mere order.
+void FindDecided(const StorageTable& table, ClientView& view, const UIDList& formerUIDs, std::vector<Sought>& all);
 
 } // namespace sdb

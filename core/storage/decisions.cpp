@@ -1,9 +1,7 @@
 #include "core/storage/decisions.h"
 
 #include "core/database.h"
-#include "core/storage/client_path.h"
 #include "platform/core/log.h"
-#include "platform/core/storage_tree.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/relations.h"
 
@@ -11,23 +9,19 @@ using namespace qor_ns;
 
 namespace sdb {
 
-namespace {
-
 using Entry = StorageTable::Entry;
 
-// Whether the item makes no object, so that it may be there only for others to speak of.
+// What has no name of its own may have no item either.
+static bool IsUID(const SYS_String& item)
+{
+    return item.starts_with('\n');
+}
+
 bool IsReference(const iStorageItem& item)
 {
     return item.GetIntAttribute("sent") || item.GetIntAttribute("made");
 }
 
-// What has no name of its own may have no item either.
-bool IsUID(const SYS_String& item)
-{
-    return item.starts_with('\n');
-}
-
-// The object within which the name of an item's object counts.
 std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item)
 {
     const DBUID* const qualifier = table.name->qualifier;
@@ -38,9 +32,21 @@ std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem
     return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
 }
 
-} // namespace
+Decisions::Decisions(SDB_Database& design, ClientView& view, iStorageItem& root, const FormerUIDs& formerUIDs,
+                     bool isLate)
+    : m_design(design), m_view(view), m_root(root), m_formerUIDs(formerUIDs), m_isLate(isLate)
+{
+}
 
-bool Decisions::FindObjects()
+void Decisions::FindSent()
+{
+    for (const TypeFacts* type : AllTypes)
+        Search(*type);
+    m_areSentFound = true;
+    m_searched.clear();
+}
+
+bool Decisions::FindOwn()
 {
     for (const TypeFacts* type : AllTypes)
         Search(*type);
@@ -52,6 +58,8 @@ bool Decisions::FindObjects()
             if (DBG::LoggingStarted())
                 DBG::LogMessage("Loader: Created object %s", made.GetLogString().c_str());
             m_objects[&item].SetHandle(made.GetHandle());
+            Assign(type, *made.GetHandle(), item); // another try after a failure finds it again
+            m_view.Enter(item.GetName(), *made.GetHandle());
         }
         isDue = isDue || IsDue(StorageTable::Of(type), item);
     });
@@ -65,52 +73,64 @@ void Decisions::Search(const TypeFacts& type)
     iStorageItem* const section = table.isFoundByName ? m_root.GetChild(type.id->key) : nullptr;
     if (!section || !m_searched.insert(&type).second)
         return;
-    std::vector<Sought> all = Read(table, *section);
-    for (Sought& each : all)
-        FindOwner(table, each);
-    FindDecided(table, *m_design.GetObject(), all, m_numberings.AreKept(type, *section));
-    for (Sought& each : all) // by its path, one may have been found that bore another
-        if (each.isSent && each.object && ClientUIDOf(*each.object) != each.uid &&
-            m_numberings.Had(*section, *each.object))
-            each.object = nullptr;
+    std::vector<Sought>& all = m_sought[&type];
+    ForChildren(*section, [&](iStorageItem& item) {
+        if (bool(item.GetIntAttribute("sent")) != m_areSentFound)
+            all.push_back(Read(table, item));
+    });
+    static const UIDList None;
+    const auto former = m_formerUIDs.find(&type);
+    FindDecided(table, m_view, former == m_formerUIDs.end() ? None : former->second, all);
     for (const Sought& each : all) {
         m_objects[each.item].SetHandle(each.object);
+        if (each.object && IsDeleted(*each.item))
+            m_view.doomed.insert(each.object);
+        if (each.object || IsReference(*each.item))
+            continue;
         const auto owner = OwnerTold(table, *each.item);
         const iStorageItem* const ownerItem = owner ? Item(owner->type, owner->item) : nullptr;
-        const bool canBeMade =
-            each.isOwnerMissing ? m_toMake.contains(ownerItem) : !(ownerItem && IsDeleted(*ownerItem));
-        if (!each.object && !IsReference(*each.item) && canBeMade)
+        if (!owner || (each.owner ? !m_view.doomed.contains(each.owner) : m_toMake.contains(ownerItem)))
             m_toMake.insert(each.item);
     }
 }
 
-std::vector<Sought> Decisions::Read(const StorageTable& table, iStorageItem& section) const
+Sought Decisions::Read(const StorageTable& table, iStorageItem& item)
 {
-    std::vector<Sought> all;
-    ForChildren(section, [&](iStorageItem& item) {
-        const auto uid = UIDIn(item);
-        const ItemPath path(table, item.ViewName());
-        const std::string_view name = path.NameWithout(uid);
-        const bool isSent = item.GetIntAttribute("sent");
-        all.push_back({&item, isSent ? std::string(name) : std::string(NameIn(table, item)), uid,
-                       name.size() != path.name.size(), isSent, nullptr, false});
-    });
-    return all;
+    const ItemPath path(table, item.ViewName());
+    const bool isSent = item.GetIntAttribute("sent");
+    Sought sought{&item, "", nullptr, UIDIn(item), isSent, false, true};
+    sought.goesByUID = sought.uid && HasLastingUID(table.type, item);
+    const std::string_view pathName = path.NameWithout(sought.uid);
+    sought.name = isSent ? std::string(pathName) : std::string(NameIn(table, item));
+    const auto owner = OwnerTold(table, item);
+    if (owner) {
+        sought.owner = Find(*owner);
+        // Its present name may be another one.
+        iStorageItem* const ownerItem = Item(owner->type, owner->item);
+        const ItemPath ownerPath(StorageTable::Of(owner->type), owner->item);
+        const std::string beginning(ownerPath.NameWithout(ownerItem ? UIDIn(*ownerItem) : std::nullopt));
+        if (table.name->qualifier && sought.name.starts_with(beginning + "."))
+            sought.name.erase(0, beginning.size() + 1);
+    }
+
+    const bool onlyUIDTells = isSent && (sought.name.empty() || pathName.size() != path.name.size());
+    sought.goesByPath =
+        !(owner && !sought.owner) && !onlyUIDTells &&
+        !(isSent ? table.type.hasLastingUIDs || (sought.goesByUID && IsDeleted(item)) : IsReference(item));
+    if (onlyUIDTells && sought.uid && !sought.goesByUID)
+        sought.goesByUID = item.GetParent()->GetStringAttribute("numbering") == m_view.NumberingOf(table.type);
+    return sought;
 }
 
-void Decisions::FindOwner(const StorageTable& table, Sought& sought)
+// Whether clients have given the object its UID for good, and its owner, too.
+bool Decisions::HasLastingUID(const TypeFacts& type, const iStorageItem& item)
 {
-    const auto told = OwnerTold(table, *sought.item);
-    sought.owner = told ? Find(*told) : nullptr;
-    sought.isOwnerMissing = told && !sought.owner;
-    if (!told)
-        return;
-    // Its present name may be another one.
-    iStorageItem* const owner = Item(told->type, told->item);
-    const ItemPath path(StorageTable::Of(told->type), told->item);
-    const std::string beginning(path.NameWithout(owner ? UIDIn(*owner) : std::nullopt));
-    if (table.name->qualifier && sought.name.starts_with(beginning + "."))
-        sought.name.erase(0, beginning.size() + 1);
+    if (type.hasLastingUIDs)
+        return true;
+    const auto owner = OwnerTold(StorageTable::Of(type), item);
+    const iStorageItem* const ownerItem = owner ? Item(owner->type, owner->item) : nullptr;
+    return m_design.HasLastingUIDs(type.id) && !item.GetParent()->HasAttribute("numbering") &&
+           (!ownerItem || HasLastingUID(owner->type, *ownerItem));
 }
 
 // Whether the item has something to say to an object that is there.
@@ -157,16 +177,10 @@ bool Decisions::Spares(const Handle& object, const DBUID* id) const
     return m_isLate && object.IsModified(id);
 }
 
-// Visits what a relation names: the first parent, which the child item itself tells, and the objects that it lists.
-template <class Visit> static void ForReferences(const Entry& relation, iStorageItem& child, Visit visit)
+// Not one of the host's own that the host has deleted since.
+bool Decisions::MayCome(const Reference& reference)
 {
-    if (const auto first = relation.parent->link ? std::nullopt : ParentIn(relation, child))
-        visit(*first, child);
-    if (relation.parent->type)
-        ForChildren(child, [&](iStorageItem& listed) {
-            const SYS_String name = listed.GetName();
-            visit(Reference{*relation.parent->type, name, name}, listed);
-        });
+    return IsUID(reference.item) || Item(reference.type, reference.item);
 }
 
 Decisions::Named Decisions::Count(const Entry& relation, iStorageItem& child, bool isOwnerThere)
@@ -178,105 +192,10 @@ Decisions::Named Decisions::Count(const Entry& relation, iStorageItem& child, bo
     return named;
 }
 
-// Not one of the host's own that the host has deleted since.
-bool Decisions::MayCome(const Reference& named)
-{
-    return IsUID(named.item) || Item(named.type, named.item);
-}
-
 bool Decisions::Waits(const Entry& relation, iStorageItem& child)
 {
     const Named named = Count(relation, child, true);
     return !named.there && (named.awaited || named.gone);
-}
-
-void Decisions::CopyWaiting(iStorageItem& to)
-{
-    ForItems(m_root, [&](const TypeFacts& type, iStorageItem& item) {
-        const StorageTable& table = StorageTable::Of(type);
-        const bool isThere = m_objects[&item].IsValid();
-        const auto uid = UIDIn(item);
-        const bool isDone = IsDeleted(item) && uid && m_design.IsDeletedByHost(type.id, *uid);
-        if (!isThere && (isDone || IsReplaced(table, item)))
-            return;
-        if (!isThere && (IsDeleted(item) || !IsReference(item)))
-            CopyHead(type, item, to);
-        ForChildren(item, [&](iStorageItem& child) {
-            if (child.ViewName() != "-UID")
-                CopyChild(table, item, child, to);
-        });
-    });
-}
-
-// The host puts a finding that a verification has numbered anew under the identity of the former one.
-bool Decisions::IsReplaced(const StorageTable& table, iStorageItem& item) const
-{
-    return table.type.hasLastingUIDs && std::ranges::any_of(table.type.properties, [&](const PropertyFacts& property) {
-               const iStorageItem* const told = property.reaches ? item.GetChild(property.reaches) : nullptr;
-               const Entry* const relation = told ? table.Find(property.reaches) : nullptr;
-               const iDBObject* const identity =
-                   relation ? m_design.GetObject()->GetByName(relation->parent->type->id,
-                                                              told->GetStringAttribute("value").c_str())
-                            : nullptr;
-               return identity && identity->GetChild(relation->id, 0);
-           });
-}
-
-// What tells which object an item is about, and what becomes of it as a whole.
-iStorageItem& Decisions::CopyHead(const TypeFacts& type, iStorageItem& item, iStorageItem& to)
-{
-    const bool isThere = m_objects[&item].IsValid();
-    iStorageItem& section = *to.GetChild(type.id->key, true);
-    if (iStorageItem* known = section.GetChild(item.ViewName().data()))
-        return *known;
-    const auto copyAttribute = [](const char* name, const iStorageItem& from, iStorageItem& to) {
-        if (from.HasAttribute(name))
-            to.SetStringAttribute(name, from.GetStringAttribute(name));
-    };
-    for (const char* name : {"numbering", "uids"})
-        copyAttribute(name, *item.GetParent(), section);
-    iStorageItem& copy = *section.GetChild(item.ViewName().data(), true);
-    for (const char* name : {"sent", "made", "owner"})
-        copyAttribute(name, item, copy);
-    if (isThere && !item.GetIntAttribute("sent"))
-        copy.SetIntAttribute("made", 1);
-    if (!isThere && IsDeleted(item))
-        copy.SetIntAttribute("deleted", 1);
-    if (const iStorageItem* uid = item.GetChild("-UID"))
-        SCL::Copy(*uid, *copy.GetChild("-UID", true));
-    if (const auto owner = OwnerTold(StorageTable::Of(type), item))
-        if (iStorageItem* told = Item(owner->type, owner->item))
-            CopyHead(owner->type, *told, to);
-    return copy;
-}
-
-// Of a list, what is there or gone leaves it.
-void Decisions::CopyChild(const StorageTable& table, iStorageItem& item, iStorageItem& child, iStorageItem& to)
-{
-    const bool isThere = m_objects[&item].IsValid();
-    const Entry* const entry = table.Find(child.ViewName());
-    const bool isRelation = entry && entry->parent;
-    const Named named = isRelation ? Count(*entry, child, isThere) : Named();
-    // One of the host's own that has lost its owner by a deletion comes back with that.
-    const bool isLost = isRelation && entry->parent->isOwner && !item.GetIntAttribute("sent");
-    if (!named.awaited && (isThere || named.gone || isLost))
-        return;
-    iStorageItem& copy = *CopyHead(table.type, item, to).GetChild(child.ViewName().data(), true);
-    SCL::Copy(child, copy);
-    if (!isRelation)
-        return;
-    ForReferences(*entry, copy, [&](const Reference& other, iStorageItem& told) {
-        if ((isThere && Find(other)) || !MayCome(other)) {
-            if (&told != &copy)
-                return told.Remove();
-            copy.SetStringAttribute("value", "");
-            copy.SetStringAttribute("item", "");
-        } else if (iStorageItem* of = Item(other.type, other.item)) {
-            CopyHead(other.type, *of, to);
-        }
-    });
-    if (named.there && copy.HasAttribute("whole"))
-        copy.SetIntAttribute("whole", 0);
 }
 
 } // namespace sdb

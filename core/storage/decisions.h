@@ -2,27 +2,43 @@
 
 #include "core/storage/decided_objects.h"
 #include "core/storage/finder.h"
-#include "core/storage/numberings.h"
-#include "schema/common/storage/table.h"
 
 #include <unordered_set>
 
 namespace sdb {
 
-// What users have decided, as one document tells it, while that is loaded. What it is about may come later, so its
+// By type, those that there were when decisions on the objects were saved.
+using FormerUIDs = std::unordered_map<const TypeFacts*, UIDList>;
+
+// Whether an item makes no object, so that it may be there only for others to speak of.
+bool IsReference(const iStorageItem& item);
+// The object within which the name of an item's object counts.
+std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item);
+
+// A document that has nothing but what users have decided, while it is loaded. What it is about may come later, so its
 // items make nothing that clients send, but wait for it.
 class Decisions final : public ItemFinder {
 public:
     // What users have decided meanwhile wins over a late document.
-    Decisions(SDB_Database& design, Numberings& numberings, iStorageItem& root, bool isLate)
-        : m_design(design), m_numberings(numberings), m_root(root), m_isLate(isLate)
-    {
-    }
+    Decisions(SDB_Database& design, ClientView& view, iStorageItem& root, const FormerUIDs& formerUIDs, bool isLate);
 
-    // Makes those that the host had made. Answers whether the document has something to say to any.
-    bool FindObjects();
-    // Copies what is about objects that haven't been found, or names them, and what tells which ones these are.
-    void CopyWaiting(iStorageItem& to);
+    // Those that clients have sent.
+    void FindSent();
+    // Those that the host had made. What isn't there is made. Answers whether the document has something to say to any
+    // object.
+    bool FindOwn();
+    iStorageItem& Root() const { return m_root; }
+    bool IsThere(const iStorageItem& item) const
+    {
+        const auto found = m_objects.find(&item);
+        return found != m_objects.end() && found->second.IsValid();
+    }
+    // How many objects a relation names: those that are there, that may still come, and that never will.
+    struct Named {
+        int there = 0, awaited = 0, gone = 0;
+    };
+    Named Count(const StorageTable::Entry& relation, iStorageItem& child, bool isOwnerThere);
+    bool MayCome(const Reference& reference);
 
     iDBObject* Find(const TypeFacts& type, iStorageItem& item) override;
     iDBObject* Find(const Reference& reference, bool make = false) override;
@@ -33,29 +49,21 @@ public:
     bool Spares(const Handle& object, const DBUID* id) const override;
 
 private:
-    // How many objects a relation names: those that are there, that may still come, and that never will.
-    struct Named {
-        int there = 0, awaited = 0, gone = 0;
-    };
-
     void Search(const TypeFacts& type);
-    std::vector<Sought> Read(const StorageTable& table, iStorageItem& section) const;
-    void FindOwner(const StorageTable& table, Sought& sought);
+    Sought Read(const StorageTable& table, iStorageItem& item);
+    bool HasLastingUID(const TypeFacts& type, const iStorageItem& item);
     bool IsDue(const StorageTable& table, iStorageItem& item);
-    bool IsReplaced(const StorageTable& table, iStorageItem& item) const;
-
-    bool MayCome(const Reference& named);
-    Named Count(const StorageTable::Entry& relation, iStorageItem& child, bool isOwnerThere);
-    iStorageItem& CopyHead(const TypeFacts& type, iStorageItem& item, iStorageItem& to);
-    void CopyChild(const StorageTable& table, iStorageItem& item, iStorageItem& child, iStorageItem& to);
 
     SDB_Database& m_design;
-    Numberings& m_numberings;
+    ClientView& m_view;
     iStorageItem& m_root;
+    const FormerUIDs& m_formerUIDs;
     const bool m_isLate;
     std::unordered_map<const iStorageItem*, cHandle> m_objects;
     std::unordered_set<const iStorageItem*> m_toMake;
-    std::unordered_set<const TypeFacts*> m_searched;
+    std::unordered_map<const TypeFacts*, std::vector<Sought>> m_sought;
+    std::unordered_set<const TypeFacts*> m_searched; // first for what clients have sent, then for the host's own
+    bool m_areSentFound = false;
 };
 
 } // namespace sdb

@@ -14,9 +14,31 @@ static bool Is(const DBUID& flag, const iDBObject& object)
     return isSet;
 }
 
+void Deletions::OfOneType::Enter(const std::string& item, const Deletion& deletion)
+{
+    if (const auto former = items.find(item); former != items.end())
+        Erase(former);
+    const Deletion& entered = items[item] = deletion;
+    byName.emplace(entered.name, &entered);
+    if (entered.uid)
+        byUID[*entered.uid] = &entered;
+}
+
+Deletions::Items::iterator Deletions::OfOneType::Erase(Items::iterator item)
+{
+    const Deletion* const deletion = &item->second;
+    if (const auto known = deletion->uid ? byUID.find(*deletion->uid) : byUID.end();
+        known != byUID.end() && known->second == deletion)
+        byUID.erase(known);
+    const auto [first, end] = byName.equal_range(deletion->name);
+    byName.erase(std::find_if(first, end, [&](const auto& named) { return named.second == deletion; }));
+    return items.erase(item);
+}
+
 void Deletions::Register(const TypeFacts& type, const std::string& item, bool isDecided)
 {
-    m_items[&type].try_emplace(item, Deletion{.name = item, .isDecided = isDecided});
+    if (!Of(type).contains(item))
+        m_types[&type].Enter(item, {.name = item, .isDecided = isDecided});
 }
 
 void Deletions::Withdraw(const TypeFacts& type, const std::string& item)
@@ -26,23 +48,31 @@ void Deletions::Withdraw(const TypeFacts& type, const std::string& item)
         const ItemPath parts(table, path);
         return std::pair(parts.NameWithout(deletion.uid), parts.owner ? parts.owner->item : SYS_String());
     };
-    std::erase_if(m_items[&type], [&](const auto& known) {
-        return known.first == item || partsOf(known.first, known.second) == partsOf(item, known.second);
-    });
+    OfOneType& known = m_types[&type];
+    for (auto each = known.items.begin(); each != known.items.end();) {
+        const bool isIt = each->first == item || partsOf(each->first, each->second) == partsOf(item, each->second);
+        each = isIt ? known.Erase(each) : std::next(each);
+    }
+}
+
+const Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_t uid)
+{
+    const auto& byUID = m_types[&type].byUID;
+    const auto found = byUID.find(uid);
+    return found == byUID.end() ? nullptr : found->second;
 }
 
 bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner)
 {
     const std::int64_t ownerUID = owner ? SavedUID(*owner).value_or(-1) : -1;
-    return std::ranges::any_of(Of(type), [&](const auto& item) {
-        return item.second.name == name && (!owner || item.second.ownerUID == ownerUID);
-    });
+    const auto [first, end] = m_types[&type].byName.equal_range(name);
+    return std::any_of(first, end, [&](const auto& named) { return !owner || named.second->ownerUID == ownerUID; });
 }
 
-bool Deletions::OnDeleted(iDBObject& object)
+void Deletions::OnDeleted(iDBObject& object)
 {
     if (!Is(DBUID_Modified, object)) // by a client, or together with another object
-        return false;
+        return;
     const StorageTable& table = StorageTable::Of(object);
     // An inherited item may still tell of the owner, and what the host has given it is nobody else's now.
     const bool isKnown = IsKnownToClients(object);
@@ -60,16 +90,16 @@ bool Deletions::OnDeleted(iDBObject& object)
     const auto uid = ClientUIDOf(object);
     const SYS_String name = ClientNameOf(table, object), last = LastItem(object);
     if (!(isKnown || Is(DBUID_Inherited, object)) || (name.empty() && !(isKnown && uid)))
-        return true;
+        return;
     std::string item = last.empty() ? PathOf(table, object) : std::string(last);
-    Items& items = m_items[&table.type];
-    const auto namesake = items.find(item);
-    if ((item.empty() || (namesake != items.end() && namesake->second.uid)) && uid)
+    OfOneType& known = m_types[&table.type];
+    const auto namesake = known.items.find(item);
+    if ((item.empty() || (namesake != known.items.end() && namesake->second.uid)) && uid)
         item += '\n' + std::to_string(*uid);
     const ClientOwner owner(table, object);
     const bool isWithin = owner.uid >= 0;
-    items[item] = {isKnown || isWithin ? name.c_str() : item, uid, isWithin ? owner.type : nullptr, owner.uid, isKnown};
-    return true;
+    known.Enter(item,
+                {isKnown || isWithin ? name.c_str() : item, uid, isWithin ? owner.type : nullptr, owner.uid, isKnown});
 }
 
 } // namespace sdb

@@ -3,6 +3,7 @@
 #include "core/storage/client_path.h"
 
 #include <map>
+#include <unordered_map>
 
 namespace sdb {
 
@@ -22,16 +23,26 @@ public:
     void Register(const TypeFacts& type, const std::string& item, bool isDecided);
     // Documents may tell it from its namesakes by the UID or not.
     void Withdraw(const TypeFacts& type, const std::string& item);
-    // While the object is still whole. Answers whether the host deletes it for itself.
-    bool OnDeleted(iDBObject& object);
-    void Clear() { m_items.clear(); }
+    // While the object is still whole.
+    void OnDeleted(iDBObject& object);
+    void Clear() { m_types.clear(); }
+
+    const Items& Of(const TypeFacts& type) { return m_types[&type].items; }
+    // Null when there is none.
+    const Deletion* WithUID(const TypeFacts& type, std::int64_t uid);
     // Whether it has one of what clients know by the name, within the owner if there is one.
     bool Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner);
 
-    const Items& Of(const TypeFacts& type) { return m_items[&type]; }
-
 private:
-    std::map<const TypeFacts*, Items> m_items;
+    struct OfOneType {
+        Items items;
+        std::unordered_map<std::int64_t, const Deletion*> byUID;
+        std::unordered_multimap<std::string_view, const Deletion*> byName;
+
+        void Enter(const std::string& item, const Deletion& deletion);
+        Items::iterator Erase(Items::iterator item);
+    };
+    std::unordered_map<const TypeFacts*, OfOneType> m_types;
 };
 
 } // namespace sdb

@@ -110,6 +110,9 @@ iDBObject* DesignFinder::Find(const Reference& reference, bool make)
 
     AnyHandle made(type, m_database->Create(type.id));
     made.Assign(*table.name, item ? NameIn(table, *item) : reference.name);
+    // What it owns may tell of it by its UID before its own item is read.
+    if (const auto uid = item ? UIDIn(*item) : std::nullopt; uid && !m_database->GetByUID(type.id, *uid))
+        made.GetHandle()->SetUID(*uid);
     made.GetHandle()->SetMadeByHost(!item || !item->IsInherited());
     Assign(type, *made.GetHandle(), reference.item);
     return made.GetHandle();

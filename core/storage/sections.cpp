@@ -35,7 +35,7 @@ void SDB_Database::LoadAtOnce(SCL::iStorageItem& root)
 bool SDB_Database::LoadWaiting()
 {
     const SDBAIF::Authorship document(SDBAIF::Author::Document);
-    return m_storage->LoadWaiting();
+    return m_storage->decisions.LoadWaiting();
 }
 
 void SDB_Database::SetLastingUIDs(bool areLasting, const DBUID* type)
@@ -69,8 +69,7 @@ bool SDB_Database::HasRegisteredDeletions(const char* type) const
 
 bool SDB_Database::IsDeletedByHost(const DBUID* type, std::int64_t uid) const
 {
-    return std::ranges::any_of(m_storage->deletions.Of(*sdb::TypeOf(type->id)),
-                               [&](const auto& item) { return item.second.uid == uid; });
+    return m_storage->deletions.WithUID(*sdb::TypeOf(type->id), uid);
 }
 
 bool SDB_Database::IsDeletedByHost(const DBUID* type, const SYS_String& name, SDBAIF::iDBObject* owner) const

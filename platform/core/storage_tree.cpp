@@ -50,20 +50,27 @@ std::ifstream Open(const fs::path& path)
 
 } // namespace
 
-void Copy(const iStorageItem& from, iStorageItem& to)
+void Copy(const iStorageItem& from, iStorageItem& to, int farthest)
 {
     // A list, since a document may nest deeper than the stack.
     std::vector<std::pair<const StorageNode*, iStorageItem*>> copied{{static_cast<const StorageNode*>(&from), &to}};
     for (std::size_t i = 0; i < copied.size(); ++i) {
         const auto [node, copy] = copied[i];
-        if (const auto value = node->ViewAttribute("value"))
-            copy->SetStringAttribute("value", std::string(*value));
+        const auto copyAttribute = [&, node = node, copy = copy](const char* name) {
+            // A final item says what only a farther document may have told.
+            if (const auto text = node->ViewAttribute(name);
+                text && (node->GetLevel(name) <= farthest || node->IsFinal()))
+                copy->SetStringAttribute(name, std::string(*text));
+        };
+        copy->BecomeOwn();
+        copyAttribute("value");
         for (const StorageAttribute* attribute = node->FirstAttribute(); attribute; attribute = node->Next(attribute))
-            copy->SetStringAttribute(attribute->Name(), std::string(*node->ViewAttribute(attribute->Name())));
+            copyAttribute(attribute->Name());
         if (node->IsFinal())
             copy->SetFinal(true);
         for (const StorageNode* child = node->First(); child; child = child->Next())
-            copied.emplace_back(child, copy->GetChild(child->ViewName().data(), true));
+            if (child->GetLevel() <= farthest)
+                copied.emplace_back(child, copy->GetChild(child->ViewName().data(), true));
     }
 }
 

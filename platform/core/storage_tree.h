@@ -2,6 +2,7 @@
 
 #include "platform/core/storage_item.h"
 
+#include <climits>
 #include <filesystem>
 #include <memory>
 #include <vector>
@@ -10,8 +11,8 @@ namespace qor_ns::SCL {
 
 class StorageNodes;
 
-// Adds to an item all that an item of another tree and those beneath it say.
-void Copy(const iStorageItem& from, iStorageItem& to);
+// Adds to an item all that an item of another tree and those beneath it say, up to a level of what that tree inherits.
+void Copy(const iStorageItem& from, iStorageItem& to, int farthest = INT_MAX);
 
 // A document of storage items, kept in an XML file, together with what it inherits from another document.
 //

@@ -6,6 +6,9 @@
 
 namespace qor_ns::SDBAIF {
 
+// Whatever hands out an object here adds a reference for the caller, and releases what the given pointer still holds: a
+// plain one has to be null before.
+
 enum class EGeomType { Polygon = 1, Circle = 2, Rectangle = 3, Segment = 4, Octagon = 5 };
 
 // Walks a geometry figure by figure, and a figure vertex by vertex. An outline comes before its holes.
@@ -76,7 +79,7 @@ public:
     virtual bool SubtractFrom(iInputGeomIter* geometry, iGeomIter** rest) = 0;
 };
 
-// Makes and measures geometries. Each object that it hands out carries one reference for the caller.
+// Makes and measures geometries.
 class iGeomEngine {
 public:
     virtual ~iGeomEngine() = default;

@@ -108,7 +108,8 @@ public:
     // id without a number. Listen to the source at once: it stays only as long as somebody does.
     virtual SCL::iEvent* ChangesOf(const DBUID* /*id*/) { return nullptr; }
 
-    // The one shape. Setting it replaces the old one; three nulls remove it.
+    // The one shape. Getting it releases what the pointers still hold: plain ones have to be null. Setting it replaces
+    // the old one; three nulls remove it.
     virtual bool GetShape(iGeomIter** /*shape*/, iGeomLayer** /*layer*/ = nullptr) const { return false; }
     virtual bool SetShape(iInputGeomIter* /*shape*/, iGeomLayer* /*layer*/, const DBUID* /*key*/) { return false; }
 

@@ -99,7 +99,7 @@ protected:
     bool RemoveDrawingParameters(const DBUID* key);
     bool GetDrawingParameters(qor_ns::SDBAIF::iDrawingParameters::EVisibility& visibility, int& a, int& b, int& c,
                               int key) const;
-    // Types with a shape of their own.
+    // Types with a shape of their own. Getting it releases what the pointers still hold: plain ones have to be null.
     bool GetGeometry(iGeomIter** shape, iGeomLayer** layer = nullptr) const;
     void SetGeometry(iInputGeomIter* shape, iGeomLayer* layer, const DBUID* key);
     void RemoveGeometry();

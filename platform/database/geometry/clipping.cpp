@@ -28,6 +28,25 @@ Extents ExtentsOfAll(const Paths& lines)
     return extents;
 }
 
+// The closed line without the ways that lead somewhere and back. Where one crosses the rest, Clipper would lose copper.
+Path WithoutWaysBack(const Path& ring)
+{
+    Path way = {ring[0]};
+    const auto goTo = [&way](const IntPoint& corner) {
+        if (way.size() > 1 && way.end()[-2] == corner)
+            way.pop_back();
+        else if (way.back() != corner)
+            way.push_back(corner);
+    };
+    std::for_each(ring.begin() + 1, ring.end(), goTo);
+    goTo(ring[0]);
+
+    auto first = way.begin(), last = way.end() - 1; // the same corner
+    for (; last - first > 1 && first[1] == last[-1]; --last)
+        ++first;
+    return {first, last};
+}
+
 // Unites what is united already on each side. A ring that lies apart from the whole other side stays as it is.
 Paths Merge(Paths a, Paths b)
 {
@@ -85,7 +104,7 @@ void AddApart(Path ring, Paths& rings)
 
     Path way;
     std::map<std::pair<ClipperLib::cInt, ClipperLib::cInt>, std::size_t> places; // of the corners in the way
-    for (const IntPoint& corner : ring) {
+    for (const IntPoint& corner : WithoutWaysBack(ring)) {
         const auto [place, isNew] = places.try_emplace(key(corner), way.size());
         if (!isNew) {
             const auto loop = way.begin() + place->second;

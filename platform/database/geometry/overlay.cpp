@@ -263,21 +263,22 @@ std::vector<Piece> Overlay(std::vector<Part> parts)
     const Groups groups = GroupByContact(contacts, loose.size());
     const std::vector<int> around = CountAround(groups, loose, contacts);
 
-    std::vector<Piece> hollow;    // they can have holes that belong to other groups
+    std::vector<Piece> wide;      // they can have holes that belong to other groups
     std::vector<Ring> otherHoles; // these
     for (std::size_t i = 0; i < groups.size(); ++i) {
         std::vector<LoosePart> group;
         for (const std::uint32_t part : groups[i])
             group.push_back(std::move(loose[part]));
-        const bool isHollow = std::ranges::any_of(group, &LoosePart::hollow);
+        // In the midst of copper, small parts that are taken off can leave an island, and others can lie in it.
+        const bool isWide = around[i] > 0 || std::ranges::any_of(group, &LoosePart::hollow);
 
         std::vector<Piece> found;
         std::ranges::move(Assemble(Resolve(std::move(group), around[i]), found), std::back_inserter(otherHoles));
-        std::ranges::move(found, std::back_inserter(isHollow ? hollow : pieces));
+        std::ranges::move(found, std::back_inserter(isWide ? wide : pieces));
     }
-    GiveHoles(std::move(otherHoles), hollow);
-    std::ranges::move(pieces, std::back_inserter(hollow));
-    return hollow;
+    GiveHoles(std::move(otherHoles), wide);
+    std::ranges::move(pieces, std::back_inserter(wide));
+    return wide;
 }
 
 } // namespace qor_ns::SDBAIF

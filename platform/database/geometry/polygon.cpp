@@ -3,6 +3,7 @@
 #include "platform/database/geometry/arc.h"
 #include "platform/database/geometry/outline.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -28,12 +29,33 @@ bool IsClockwise(const std::vector<Vertex>& line)
     return area < 0;
 }
 
-// Whether a corner lies on the line between its neighbours.
-bool IsFlat(const IntPoint& before, const IntPoint& corner, const IntPoint& after)
+double DistanceToLine(const IntPoint& point, const IntPoint& from, const IntPoint& to)
 {
-    const double x = double(after.X - before.X);
-    const double y = double(after.Y - before.Y);
-    return std::abs(x * double(corner.Y - before.Y) - y * double(corner.X - before.X)) <= std::hypot(x, y);
+    const double x = double(to.X - from.X), y = double(to.Y - from.Y), length = std::hypot(x, y);
+    const double toX = double(point.X - from.X), toY = double(point.Y - from.Y);
+    return length > 0 ? std::abs(x * toY - y * toX) / length : std::hypot(toX, toY);
+}
+
+// The end of an arc that goes on straight is no corner. How far the line moves without it counts until the next corner:
+// of several ends in one place, and of many short arcs, all look straight by themselves.
+Path WithoutFlatEnds(const Path& line, const std::vector<bool>& isEnd)
+{
+    const std::size_t count = line.size();
+    const std::size_t first = std::ranges::find(isEnd, false) - isEnd.begin();
+    Path corners;
+    corners.reserve(count);
+    double moved = 0;
+    for (std::size_t i = first; i < first + count; ++i) {
+        const IntPoint& point = line[i % count];
+        if (isEnd[i % count] && !corners.empty()) {
+            moved += DistanceToLine(point, corners.back(), line[(i + 1) % count]);
+            if (moved <= 1)
+                continue;
+        }
+        corners.push_back(point);
+        moved = 0;
+    }
+    return corners;
 }
 
 } // namespace
@@ -56,12 +78,12 @@ Path PolygonOf(const Figure& figure)
     const std::vector<Vertex>& line = figure.vertices;
     const bool clockwise = IsClockwise(line);
     Path corners;
-    std::vector<bool> ends; // whether the corner is the end of an arc
+    std::vector<bool> isEnd; // of an arc
     for (std::size_t i = 0; i < line.size(); ++i) {
         const Vertex& from = line[i];
         const Vertex& to = line[(i + 1) % line.size()];
         corners.push_back(Rounded(from.x, from.y));
-        ends.push_back(from.arc || to.arc);
+        isEnd.push_back(from.arc || to.arc);
         if (!to.arc)
             continue;
 
@@ -75,15 +97,10 @@ Path PolygonOf(const Figure& figure)
         arc.Divide(edges, beyond ? 0.5 : 1, [&](SYS_DoublePoint spoke) {
             corners.push_back(Rounded(to.centreX + reach * spoke.x, to.centreY + reach * spoke.y));
         });
-        ends.resize(corners.size());
+        isEnd.resize(corners.size());
     }
 
-    // The end of an arc that goes on straight is no corner.
-    Path polygon;
-    polygon.reserve(corners.size());
-    for (std::size_t i = 0, count = corners.size(); i < count; ++i)
-        if (!ends[i] || !IsFlat(corners[(i + count - 1) % count], corners[i], corners[(i + 1) % count]))
-            polygon.push_back(corners[i]);
+    Path polygon = WithoutFlatEnds(corners, isEnd);
     if (clockwise)
         ClipperLib::ReversePath(polygon);
     return polygon;

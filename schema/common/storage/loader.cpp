@@ -173,14 +173,14 @@ void StorageLoader::SaveProperties(Handle& object, iStorageItem* item, bool modi
 {
     if (!item)
         return;
-    WriteObject(m_table, object, *item, modifiedOnly, m_database->m_storage->Names());
+    WriteObject(m_table, object, *item, modifiedOnly, *m_database->m_storage->Names());
     if (modifiedOnly)
         object.SetChanged(0);
 }
 
 SYS_String StorageLoader::GetObjectId(const Handle& object)
 {
-    return object.IsValid() ? m_database->m_storage->Names().Of(*object.GetHandle()) : SYS_String();
+    return object.IsValid() ? m_database->m_storage->Names()->Of(*object.GetHandle()) : SYS_String();
 }
 
 } // namespace sdb

@@ -193,8 +193,13 @@ private:
     // A lock doesn't keep a relation as it is.
     void ReadRelation(const Entry& entry, iStorageItem& child)
     {
-        if ((!IsRest(child) && m_finder.Spares(m_object, entry.id)) || m_finder.Waits(entry, child))
+        if (m_finder.Waits(entry, child))
             return;
+        if (m_finder.Spares(m_object, entry.id)) {
+            if (!child.HasAttribute("whole"))
+                return;
+            child.SetIntAttribute("whole", 0); // then the list only adds
+        }
         if (entry.form == Entry::Form::Links)
             ReadLinks(entry, *m_object.GetHandle(), child, m_finder);
         else if (!ReadParents(entry, *m_object.GetHandle(), child, m_finder))

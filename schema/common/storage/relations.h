@@ -12,6 +12,18 @@ bool IsRest(const iStorageItem& list);
 // The first parent that one child item names. Nothing for an empty name, or a type that isn't found by name.
 std::optional<Reference> ParentIn(const StorageTable::Entry& entry, const iStorageItem& item);
 
+// Visits what a relation names: the first parent, which its item itself tells, and the objects that it lists.
+template <class Visit> void ForReferences(const StorageTable::Entry& relation, iStorageItem& item, Visit visit)
+{
+    if (const auto first = relation.parent->link ? std::nullopt : ParentIn(relation, item))
+        visit(*first, item);
+    if (relation.parent->type)
+        ForChildren(item, [&](iStorageItem& listed) {
+            const SYS_String name = listed.GetName();
+            visit(Reference{*relation.parent->type, name, name}, listed);
+        });
+}
+
 // Puts the object under the parents that one child item names. False when it names a type that there isn't.
 bool ReadParents(const StorageTable::Entry& entry, iDBObject& object, iStorageItem& item, ItemFinder& finder);
 

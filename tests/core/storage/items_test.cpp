@@ -368,7 +368,7 @@ TEST_F(Items, OfRuleParametersTellANameOnlyWhereTheirOwnWontDo)
 {
     Make<DVQ_RuleParam>("P");
     Make<DVQ_RuleParam>("P");
-    EXPECT_EQ((Lines{"RuleParam/P", "RuleParam/P\n2/Name=P"}), SaveModified());
+    EXPECT_EQ(Lines{"RuleParam/P\n2/Name=P"}, SaveAll("/Name$"));
     for (const std::string name : {"Q", "P"}) {
         Inherit();
         Reload();

@@ -160,7 +160,9 @@ void PlayRounds(Editor& editor)
     const Folder folder;
     std::string last = folder / "empty.xml";
     std::map<std::string, std::string> bases; // what each document inherits from
-    ASSERT_TRUE(SCL::cStorageTree().Save(last));
+    SCL::cStorageTree empty;
+    empty.GetRoot()->SetStringAttribute("content", "a whole design"); // or else the first changes would be decisions
+    ASSERT_TRUE(empty.Save(last));
 
     for (int round = 0; round < 5; ++round) {
         const std::string source = last;

@@ -1,15 +1,11 @@
-// What users have decided on findings, from one run of a verification to the next.
+// What users have decided on rules and findings, from one run of a verification to the next.
 
-#include "platform/core/storage_tree.h"
 #include "schema/verification/GoHazardData.h"
 #include "schema/verification/ViolationID.h"
-#include "tests/folder.h"
-#include "tests/schema/client.h"
-
-#include <fstream>
+#include "tests/core/sessions.h"
+#include "tests/schema/verification/rules.h"
 
 using namespace client;
-using qor_ns::SCL::cStorageTree;
 
 namespace {
 
@@ -19,22 +15,6 @@ void Verify(Design& design, int firstUid)
     for (const int uid : {firstUid, firstUid + 1})
         design.Receive({Uid<DVQ_GoHazardData>(uid), {Name("Too close")}});
     design.OnEndLoad();
-}
-
-void Load(Design& design, const std::string& file)
-{
-    if (cStorageTree tree; tree.Load(file))
-        design.Load(tree.GetRoot());
-    design.OnEndLoad();
-}
-
-std::string Save(Design& design, const std::string& file)
-{
-    cStorageTree tree;
-    design.Save(tree.GetRoot(), true);
-    EXPECT_TRUE(tree.Save(file));
-    std::ifstream saved(file);
-    return {std::istreambuf_iterator<char>(saved), {}};
 }
 
 void PutUnder(const char* identity, DVQ_GoHazardData finding, const Design& design)
@@ -53,12 +33,11 @@ void PutUnder(const char* identity, DVQ_GoHazardData finding, const Design& desi
 
 TEST(Findings, ThatAreNumberedAnewEachNightLeaveNothingBehind)
 {
-    const Folder folder;
+    Sessions sessions;
     std::string first;
     for (int night = 0; night < 4; ++night) {
         SCOPED_TRACE(night);
-        Design design;
-        Load(design, folder / "decisions.xml");
+        Design& design = sessions.Begin();
         const int uid = 100 + 10 * night;
         Verify(design, uid);
         PutUnder("A", design.Get<DVQ_GoHazardData>(uid), design);
@@ -66,7 +45,7 @@ TEST(Findings, ThatAreNumberedAnewEachNightLeaveNothingBehind)
         if (night == 0)
             design.Get<DVQ_GoHazardData>(uid).SetNotes("fine");
         EXPECT_EQ("fine", design.Get<DVQ_GoHazardData>(uid).GetNotes());
-        const std::string decisions = Save(design, folder / "decisions.xml");
+        const std::string decisions = sessions.Save();
         if (night == 0)
             first = decisions;
         EXPECT_EQ(first.size(), decisions.size()) << decisions;
@@ -84,24 +63,114 @@ TEST(Findings, ComeBackWhenTheirDeletionIsTakenBack)
     };
     for (const bool isLater : {false, true}) {
         SCOPED_TRACE(isLater);
-        const Folder folder;
-        auto design = std::make_unique<Design>();
-        Verify(*design, 100);
-        Save(*design, folder / "decisions.xml");
-        design->Get<DVQ_GoHazardData>(100).Delete();
-        const std::string item = deletion(Save(*design, folder / "decisions.xml"));
+        Sessions sessions;
+        Verify(sessions.Begin(), 100);
+        sessions.Save();
+        sessions.design->Get<DVQ_GoHazardData>(100).Delete();
+        const std::string item = deletion(sessions.Save());
         if (isLater) {
-            design = std::make_unique<Design>();
-            Verify(*design, 100);
-            Load(*design, folder / "decisions.xml");
-            EXPECT_EQ(1, design->GetCount(&Design::DBUID_GoHazardData));
+            Verify(sessions.Begin(), 100);
+            EXPECT_EQ(1, sessions.design->GetCount(&Design::DBUID_GoHazardData));
         }
-        design->RegisterDeletion("Violation", item.c_str(), false);
-        Save(*design, folder / "decisions.xml");
+        sessions.design->RegisterDeletion("Violation", item.c_str(), false);
+        sessions.Save();
 
-        Design next;
-        Verify(next, 100);
-        Load(next, folder / "decisions.xml");
-        EXPECT_EQ(2, next.GetCount(&Design::DBUID_GoHazardData)) << item;
+        Verify(sessions.Begin(), 100);
+        EXPECT_EQ(2, sessions.design->GetCount(&Design::DBUID_GoHazardData)) << item;
     }
+}
+
+// A run that doesn't find them takes them away or never makes them.
+TEST(Findings, HaveTheirReviewsAgainWhenTheyAreFoundAgain)
+{
+    for (int way = 0; way < 16; ++way) {
+        const bool isLate = way & 1, isMade = way & 2, isTakenAway = way & 4, hasIdentity = way & 8;
+        SCOPED_TRACE(testing::Message() << (isLate ? "run after the load" : "run before the load")
+                                        << (isMade ? ", made with handles" : ", sent")
+                                        << (isTakenAway ? ", taken away" : ", absent")
+                                        << (hasIdentity ? ", with an identity" : ""));
+        Sessions sessions;
+        const auto find = [&](Design& design) {
+            if (isMade) {
+                auto finding = design.Get<DVQ_GoHazardData>(100);
+                if (finding.IsValid())
+                    return;
+                finding.Create(&design);
+                finding.SetName("Too close");
+                finding.SetUID(100);
+            } else
+                design.Receive({Uid<DVQ_GoHazardData>(100), {Name("Too close")}});
+            design.OnEndLoad();
+        };
+        const auto open = [&](bool finds) -> Design& {
+            Design& design = sessions.Open();
+            if (isLate)
+                sessions.LoadDecisions();
+            if (finds || isTakenAway)
+                find(design);
+            if (!isLate)
+                sessions.LoadDecisions();
+            if (!finds && isTakenAway) {
+                EXPECT_EQ(0, design.OnDeleteObject(Uid<DVQ_GoHazardData>(100)));
+                design.OnEndLoad();
+            }
+            return design;
+        };
+
+        Design& design = open(true);
+        if (hasIdentity)
+            PutUnder("identity", design.Get<DVQ_GoHazardData>(100), design);
+        design.Get<DVQ_GoHazardData>(100).SetNotes("fine");
+        design.Get<DVQ_GoHazardData>(100).SetStatus(EErrorStatus::Approved);
+        for (const bool finds : {false, false, true, true}) {
+            sessions.Save();
+            const auto finding = open(finds).Get<DVQ_GoHazardData>(100);
+            EXPECT_EQ(finds, finding.IsValid());
+            if (finds) {
+                EXPECT_EQ("fine", finding.GetNotes());
+                EXPECT_EQ(EErrorStatus::Approved, finding.GetStatus());
+                DVQ_ViolationID identity;
+                EXPECT_EQ(hasIdentity, finding.GetViolationID(&identity));
+            }
+        }
+    }
+}
+
+TEST(Rules, KeepTheParametersThatUsersHaveSet)
+{
+    const auto send = [](int firstUid) {
+        const Call parameters = Calling(&DVQ_InputInterface::OnSetAttributeString, std::int16_t(136),
+                                        "<Rule><Any><Parameters><Gap><Value value='0.15'/></Gap>"
+                                        "<Length><Value value='5'/></Length></Parameters></Any></Rule>");
+        Sessions::Board board = {{Uid<DVQ_GoHazardRule>(firstUid), {Name("All"), Long(29, 1)}}};
+        for (const int i : {1, 2, 3})
+            board.push_back({Uid<DVQ_GoHazardRule>(firstUid + i),
+                             {Name("Rule " + std::to_string(i)), Parent(board[0].object), parameters, Long(29, 1)}});
+        return board;
+    };
+    const auto described = [](const Design& design) {
+        std::string text;
+        for (DVQ_GoHazardRule rule; rule.GetNext(&design);)
+            text += rule.GetName() + (rule.GetEnabled() == EGeEnabled::EnabledOff ? " off" : "") + ": " +
+                    rules::ParametersOf(rule) + "\n";
+        return text;
+    };
+    Sessions sessions;
+    const Design& design = sessions.Begin(send(1));
+    DVQ_RuleParam gap;
+    design.Get<DVQ_GoHazardRule>(3).GetNextRuleParam(&gap);
+    gap.SetValue("0.2");
+    design.Get<DVQ_GoHazardRule>(4).SetEnabled(EGeEnabled::EnabledOff);
+    const std::string decided = described(design);
+    EXPECT_EQ("All: \nRule 1: Gap=0.15 Length=5\nRule 2: Gap=0.2 Length=5\nRule 3 off: Gap=0.15 Length=5\n", decided);
+
+    for (const int firstUid : {1, 0, 2, 0, 11}) // or not at all
+        for (const bool isLate : {true, false}) {
+            sessions.Save();
+            const Sessions::Board rules = firstUid ? send(firstUid) : Sessions::Board();
+            sessions.Begin(isLate ? Sessions::Board() : rules);
+            if (isLate)
+                sessions.Receive(rules);
+            EXPECT_EQ(firstUid ? decided : "", described(*sessions.design)) << firstUid << isLate;
+        }
 }

@@ -112,13 +112,6 @@ Snapshot WithoutUIDs(const Snapshot& lines)
     return without;
 }
 
-// A file doesn't hold whether a rule is a root.
-Snapshot Filed(Snapshot lines)
-{
-    std::erase_if(lines, [](const std::string& line) { return line.find(": Root ") != line.npos; });
-    return lines;
-}
-
 Snapshot LinesOf(const std::string& path)
 {
     Snapshot lines;
@@ -130,12 +123,25 @@ Snapshot LinesOf(const std::string& path)
 
 class NextSession : public testing::Test {
 protected:
-    void Try(const Types& types, const std::string& name, const std::function<void(const Design&)>& edit, int count = 3)
+    using Edit = std::function<void(const Design&)>;
+
+    void Try(const Types& types, const std::string& name, const Edit& edit, int count = 3)
     {
-        SCOPED_TRACE(name);
         const SampleDesign sample(types, count);
+        const bool areNamed = std::ranges::all_of(types, [](const TypeFacts* type) { return IsNamedByClients(*type); });
+        for (const bool areLasting : {true, false})
+            if (areLasting || areNamed) {
+                SCOPED_TRACE(name + (areLasting ? ", lasting UIDs" : ""));
+                m_areUIDsLasting = areLasting;
+                Try(sample, edit, areNamed);
+            }
+    }
+
+private:
+    void Try(const SampleDesign& sample, const Edit& edit, bool areNamed)
+    {
         const std::unique_ptr<Design> design = sample.Receive();
-        design->SetLastingUIDs(true);
+        design->SetLastingUIDs(m_areUIDsLasting);
         edit(*design);
         const Snapshot decided = WithoutNames(Decided(*design));
         design->OnEndLoad();
@@ -144,16 +150,14 @@ protected:
         const Snapshot left = Described(*design), board = LinesOf(m_board), decisions = LinesOf(m_decisions);
 
         const std::unique_ptr<Design> next = sample.Receive();
-        next->SetLastingUIDs(true);
         Decide(*next);
         Expect("in the next session", left, Described(*next));
-        if (std::ranges::all_of(types, [](const TypeFacts* type) { return IsNamedByClients(*type); })) {
+        if (!m_areUIDsLasting) {
             const std::unique_ptr<Design> renumbered = sample.Receive(1001);
             Decide(*renumbered);
             Expect("after the client has given new UIDs", WithoutUIDs(left), WithoutUIDs(Described(*renumbered)));
-
+        } else if (areNamed) {
             Design alone;
-            alone.SetLastingUIDs(true);
             cStorageTree inherited;
             EXPECT_TRUE(inherited.Inherit(m_board));
             alone.Load(inherited.GetRoot());
@@ -163,9 +167,16 @@ protected:
         Save(*next);
         Expect("in board.xml", board, LinesOf(m_board));
         Expect("in decisions.xml", decisions, LinesOf(m_decisions));
-    }
 
-private:
+        for (const int missing : {1, 2, 3}) {
+            const std::unique_ptr<Design> without = sample.Receive(1, missing);
+            Decide(*without);
+            SaveDecisions(*without);
+        }
+        const std::unique_ptr<Design> again = sample.Receive();
+        Decide(*again);
+        Expect("after sessions in which some were missing", left, Described(*again));
+    }
     static void Expect(const char* where, const Snapshot& left, const Snapshot& now)
     {
         if (left != now)
@@ -173,20 +184,27 @@ private:
     }
     void Save(Design& design)
     {
-        cStorageTree board, decisions;
+        cStorageTree board;
         design.Save(board.GetRoot(), false);
         EXPECT_TRUE(board.Save(m_board));
+        SaveDecisions(design);
+    }
+    void SaveDecisions(Design& design)
+    {
+        cStorageTree decisions;
         design.Save(decisions.GetRoot(), true);
         EXPECT_TRUE(decisions.Save(m_decisions));
     }
     void Decide(Design& design)
     {
+        design.SetLastingUIDs(m_areUIDsLasting);
         cStorageTree decisions;
         EXPECT_TRUE(decisions.Load(m_decisions));
         design.Load(decisions.GetRoot());
         design.OnEndLoad();
     }
 
+    bool m_areUIDsLasting = true;
     const Folder m_folder;
     const std::string m_board = m_folder / "board.xml", m_decisions = m_folder / "decisions.xml";
 };

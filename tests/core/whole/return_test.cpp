@@ -23,14 +23,6 @@ void ReceiveBoard(Design& design)
     design.OnEndLoad();
 }
 
-// A file doesn't hold whether a rule is a root.
-Snapshot Kept(const Design& design)
-{
-    Snapshot lines = SnapshotOf(design);
-    std::erase_if(lines, [](const std::string& line) { return line.find(": Root ") != line.npos; });
-    return lines;
-}
-
 void Review(Design& design, const char* notes)
 {
     auto finding = design.Get<DVQ_GoHazardData>(1);
@@ -58,7 +50,7 @@ TEST(WholeDesign, ComesBackWhenTheFileIsLoadedOverTheBoard)
         for (const char* notes : {"first", "second"}) {
             SCOPED_TRACE(std::string(notes) + (intoTheSame ? " time into the same database" : " time into a new one"));
             Review(*design, notes);
-            const Snapshot before = Kept(*design);
+            const Snapshot before = Filed(SnapshotOf(*design));
             qor_ns::SCL::cStorageTree saved, loaded;
             design->Save(saved.GetRoot(), false);
             ASSERT_TRUE(saved.Save(folder / "design.xml") && loaded.Load(folder / "design.xml"));
@@ -67,7 +59,7 @@ TEST(WholeDesign, ComesBackWhenTheFileIsLoadedOverTheBoard)
                 design = std::make_unique<Design>();
             ReceiveBoard(*design);
             design->Load(loaded.GetRoot());
-            EXPECT_EQ("", Differences(before, Kept(*design)));
+            EXPECT_EQ("", Differences(before, Filed(SnapshotOf(*design))));
             EXPECT_EQ(notes, design->Get<DVQ_GoHazardData>(1).GetNotes());
         }
     }

@@ -147,17 +147,18 @@ void SampleDesign::AddNeeded(const TypeFacts& type)
         Add(SDB_BeoComponent::Facts);
 }
 
-std::unique_ptr<Design> SampleDesign::Receive(std::int64_t firstUID) const
+std::unique_ptr<Design> SampleDesign::Receive(std::int64_t firstUID, int missing) const
 {
     auto design = std::make_unique<Design>();
     for (const TypeFacts* type : m_types)
         for (int number = 1; number <= m_count; ++number)
-            design->Receive(UpdateOf(*type, number, firstUID));
+            if (number != missing)
+                design->Receive(UpdateOf(*type, number, firstUID, missing));
     design->OnEndLoad();
     return design;
 }
 
-Update SampleDesign::UpdateOf(const TypeFacts& type, int number, std::int64_t firstUID) const
+Update SampleDesign::UpdateOf(const TypeFacts& type, int number, std::int64_t firstUID, int missing) const
 {
     Update update{UidOf(type, number, firstUID)};
     const bool hasValues = number % 3 == 2;
@@ -175,7 +176,8 @@ Update SampleDesign::UpdateOf(const TypeFacts& type, int number, std::int64_t fi
     if (type.hasShape && hasValues)
         update.calls.push_back(Shape(DVQ_Geometry().SetLayer(1).Add(DVQ_Polyline::Box({0, 0}, {4000, 3000}))));
     for (const TypeFacts* parent : m_types)
-        if (const int holder = number - (parent == &type); holder > 0 && !Relations(*parent, type).empty())
+        if (const int holder = number - (parent == &type);
+            holder > 0 && holder != missing && !Relations(*parent, type).empty())
             update.calls.push_back(Parent(UidOf(*parent, holder, firstUID)));
     return update;
 }

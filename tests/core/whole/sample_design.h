@@ -28,12 +28,13 @@ public:
     // Adds the types that these can't do without.
     explicit SampleDesign(const Types& types, int count = 3);
 
-    std::unique_ptr<client::Design> Receive(std::int64_t firstUID = 1) const;
+    // The objects of one number may be missing.
+    std::unique_ptr<client::Design> Receive(std::int64_t firstUID = 1, int missing = 0) const;
 
 private:
     void Add(const sdb::TypeFacts& type);
     void AddNeeded(const sdb::TypeFacts& type);
-    client::Update UpdateOf(const sdb::TypeFacts& type, int number, std::int64_t firstUID) const;
+    client::Update UpdateOf(const sdb::TypeFacts& type, int number, std::int64_t firstUID, int missing) const;
 
     Types m_types;
     const int m_count;

@@ -79,6 +79,12 @@ Snapshot SnapshotOf(const SDB_Database& design)
     return lines;
 }
 
+Snapshot Filed(Snapshot lines)
+{
+    std::erase_if(lines, [](const std::string& line) { return line.find(": Root ") != line.npos; });
+    return lines;
+}
+
 std::string Differences(const Snapshot& before, const Snapshot& after)
 {
     std::string text;

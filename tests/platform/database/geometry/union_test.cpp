@@ -3,6 +3,7 @@
 #include "tests/platform/database/geometry/figures.h"
 
 #include <ctime>
+#include <numbers>
 #include <random>
 
 using namespace qor_ns;
@@ -107,9 +108,15 @@ TEST(Union, CoversWhatAnyShapeCovers)
         {"Polygon closed filled 0,0 10,10 10,0 0,10|Polygon closed filled 6,2 8,2 8,8 6,8", "29 25"},
         {"Polygon closed filled 0,0 9,0 9,9 0,9 0,0 9,0 9,9 0,9", "81"},
         {"Polygon closed filled 0,0 10,0 15,0 10,0 10,10 0,10", "100"},
+        // A way leads across the area to another corner and back, also where the line begins.
+        {"Polygon closed filled 60,20 0,0 60,10 60,60 30,40 60,10 30,40", "900"},
+        {"Polygon closed filled 60,10 30,40 60,20 0,0 60,10 60,60 30,40", "900"},
+        {"Polygon closed filled 40,0 10,20 60,40 20,60 60,40 10,20 20,60", "700"},
         // Cuts lead to a hole and on to the next one. Round the same way as its outline, a line makes no hole.
         {"Polygon closed filled 0,0 2,2 2,4 4,4 6,6 6,8 8,8 8,6 6,6 4,4 4,2 2,2 0,0 9,0 9,9 0,9", "81-4-4"},
         {"Polygon closed filled 0,0 2,2 4,2 4,4 2,4 2,2 0,0 9,0 9,9 0,9", "81"},
+        // What two of the clearances behind cuts take away is copper.
+        {"Polygon closed filled 0,0 2,0 2,5 5,5 5,2 2,2 2,0 4,0 4,5 7,5 7,2 4,2 4,0 9,0 9,9 0,9", "81-6-6"},
         // A line without a width can only be a border, and a negative width adds nothing.
         {"Polygon closed 0,0 10,0 10,10 0,10|Polygon closed filled width=-8 5,0 15,0 15,10 5,10", "150"},
         // From one end of the coordinates to the other.
@@ -162,6 +169,36 @@ TEST(Union, KeepsRoundShapesInContact)
         EXPECT_EQ(pieces, Unite(Shapes(shapes)).size()) << shapes;
 }
 
+// Clients may send the end of one arc and the start of the next, with or without a rounding error between them.
+TEST(Union, KeepsCornersBetweenArcsThatAreSentTwice)
+{
+    const std::string right = ",-353553,353553,500000 ", left = ",353553,353553,500000 ";
+    for (const std::string& leaf : {
+             "0,0" + left + "0,707106" + right,
+             "0,0" + left + "0,707106" + right + "0,707106",
+             "0,0" + left + "0,707106" + right + "0,707106 0,707106 0,707106",
+             "0,0" + left + "0,707106" + right + "-1,707106",
+             "-1,707106 0,0" + left + "0,707106" + right,
+         }) {
+        const std::string land = Box(-50000, 702106, 50000, 790000);
+        EXPECT_EQ(1, Unite(Shapes("Polygon closed filled " + leaf + "|" + land)).size()) << leaf;
+    }
+}
+
+TEST(Union, KeepsHolesOfVeryShortArcs)
+{
+    for (const int arcs : {1000, 10000}) {
+        const double radius = 10000;
+        Geometry ring = {Disc(0, 0, 2 * radius), {.closed = true, .filled = true, .hole = true, .vertices = {}}};
+        for (int i = 0; i < arcs; ++i) {
+            const double angle = 2 * std::numbers::pi * i / arcs;
+            ring[1].vertices.push_back(
+                {std::round(radius * std::cos(angle)), std::round(radius * std::sin(angle)), true, 0, 0, radius});
+        }
+        EXPECT_EQ(2, Unite({ring, {Disc(0, 0, 0.99 * radius)}}).size()) << arcs;
+    }
+}
+
 TEST(Subtraction, LeavesWhatNoCutterCovers)
 {
     const std::tuple<std::string, std::string, const char*> cases[] = {
@@ -191,6 +228,31 @@ TEST(Subtraction, LeavesWhatNoCutterCovers)
         "Rectangle closed filled 0,0 900000,0 900000,900000 0,900000 Circle closed filled hole 300000,300000,9999",
         TextOf(Subtract(Figures("Rectangle closed filled 0,0 900000,0 900000,900000 0,900000"),
                         Shapes("Circle closed filled 300000,300000,9999"))));
+}
+
+// Tracks cut islands off it, with pads and further tracks in them.
+TEST(Subtraction, LeavesAPourThatIsTheSameWhenReadAgain)
+{
+    std::mt19937 random(1 + GTEST_FLAG_GET(random_seed));
+    const auto upTo = [&random](int last) { return std::uniform_int_distribution(0, last)(random); };
+    const auto areaOf = [](const Geometry& copper) {
+        double area = 0;
+        for (const Figure& figure : copper)
+            area += AreaOf(figure);
+        return area;
+    };
+    for (int run = 0; run < 5; ++run) {
+        const int size = 2000, width = 4;
+        std::vector<Geometry> cutters;
+        for (int i = 0; i < 3000; ++i) {
+            const int left = upTo(size), bottom = upTo(size), length = i < 600 ? upTo(300) + 1 : width;
+            const bool upright = i % 2;
+            cutters.push_back(Figures(
+                Box(left, bottom, left + (upright ? width : length), bottom + (upright ? length : width)).c_str()));
+        }
+        const Geometry pour = Subtract(Figures(Box(0, 0, size, size).c_str()), cutters);
+        EXPECT_EQ(areaOf(pour), areaOf(Join(Unite(Parts(pour)))));
+    }
 }
 
 namespace {

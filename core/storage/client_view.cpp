@@ -1,0 +1,93 @@
+#include "core/storage/client_view.h"
+
+#include "core/database.h"
+
+#include <algorithm>
+
+using namespace qor_ns::SDBAIF;
+
+namespace sdb {
+
+ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
+{
+    const auto [entry, isNew] = m_objects.try_emplace(&type);
+    std::vector<Known>& all = entry->second;
+    if (isNew) {
+        const iDatabase& root = *design.GetObject();
+        const StorageTable& table = StorageTable::Of(type);
+        for (iDBObject* object = root.GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
+            all.push_back({ClientKeyOf(table, *object), object});
+        for (const auto& [item, deletion] : deletions.Of(type))
+            if (!deletion.uid || !root.GetByUID(type.id, *deletion.uid)) // a client may have sent it again
+                all.push_back(
+                    {ClientKeyOf(deletion.name, ClientOwner(deletion.ownerType, deletion.ownerUID, root).object),
+                     nullptr});
+        std::ranges::stable_sort(all, {}, &Known::key);
+    }
+    return std::ranges::equal_range(std::as_const(all), key, {}, &Known::key);
+}
+
+iDBObject* ClientView::LastIn(const TypeFacts& type, const SYS_String& item)
+{
+    const auto [entry, isNew] = m_items.try_emplace(&type);
+    auto& items = entry->second;
+    if (isNew)
+        for (iDBObject* object = design.GetObject()->GetChild(type.id, 0); object;
+             object = object->GetNextPeer(type.id))
+            if (!IsUIDLocked(*object)) {
+                items.insert_or_assign(LastItem(*object), object);
+                items.try_emplace(LastItemRead(*object), object);
+            }
+    const auto found = item.empty() ? items.end() : items.find(item);
+    return found == items.end() ? nullptr : found->second;
+}
+
+void ClientView::Enter(const SYS_String& item, iDBObject& made)
+{
+    m_items[&StorageTable::Of(made).type][item] = &made;
+}
+
+template <class Visit> void ClientView::ForNumbered(const TypeFacts& type, Visit visit)
+{
+    const iDatabase& root = *design.GetObject();
+    const StorageTable& table = StorageTable::Of(type);
+    for (iDBObject* object = root.GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
+        if (const auto uid = ClientUIDOf(*object); uid && IsKnownToClients(*object))
+            visit(*uid, ClientNameOf(table, *object), ClientOwner(table, *object));
+    for (const auto& [item, deletion] : deletions.Of(type))
+        if (deletion.uid && deletion.isDecided && !root.GetByUID(type.id, *deletion.uid))
+            visit(*deletion.uid, deletion.name, ClientOwner(deletion.ownerType, deletion.ownerUID, root));
+}
+
+std::vector<std::int64_t> ClientView::UIDsOf(const TypeFacts& type)
+{
+    std::vector<std::int64_t> uids;
+    ForNumbered(type, [&](std::int64_t uid, const SYS_String&, const ClientOwner&) { uids.push_back(uid); });
+    return uids;
+}
+
+const SYS_String& ClientView::NumberingOf(const TypeFacts& type)
+{
+    const auto [entry, isNew] = m_numberings.try_emplace(&type);
+    if (!isNew)
+        return entry->second;
+    std::uint64_t sum = 0; // whatever the order
+    ForNumbered(type, [&](std::int64_t uid, const SYS_String& name, const ClientOwner& owner) {
+        std::string path = std::to_string(uid) + '\n' + name.c_str();
+        if (owner.type && owner.uid < FirstOwnUID)
+            path += '\n' + std::to_string(owner.uid);
+        if (owner.object)
+            path += '\n' + ClientNameOf(StorageTable::Of(*owner.object), *owner.object);
+        else if (const auto* deleted = owner.type ? deletions.WithUID(*owner.type, owner.uid) : nullptr)
+            path += '\n' + deleted->name;
+        std::uint64_t hash = 14695981039346656037u; // FNV-1a
+        for (const char letter : path)
+            hash = (hash ^ std::uint8_t(letter)) * 1099511628211u;
+        // A sum of such hashes often stays the same when two objects swap their last letters.
+        hash = (hash ^ hash >> 32) * 0x9E3779B97F4A7C15u;
+        sum += hash ^ hash >> 29;
+    });
+    return entry->second = std::to_string(sum);
+}
+
+} // namespace sdb

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/storage/deletions.h"
+
+#include <ranges>
+#include <unordered_set>
+#include <vector>
+
+class SDB_Database;
+
+namespace sdb {
+
+// The design as clients know it when a load or save of decisions begins, with what the host has deleted of it.
+class ClientView {
+public:
+    ClientView(const SDB_Database& design, Deletions& deletions) : design(design), deletions(deletions) {}
+
+    struct Known {
+        std::size_t key;   // of the path
+        iDBObject* object; // null when the host has deleted it
+    };
+    using Namesakes = std::ranges::subrange<std::vector<Known>::const_iterator>;
+
+    // What clients call alike within one owner, in the order of the objects.
+    Namesakes Called(const TypeFacts& type, std::size_t key);
+    // The object that an item was last read into or saved from, unless a client has sent it. Null when there is none.
+    iDBObject* LastIn(const TypeFacts& type, const SYS_String& item);
+    void Enter(const SYS_String& item, iDBObject& made);
+
+    // The same as long as clients give all objects of the type the same paths and UIDs, on all machines.
+    const SYS_String& NumberingOf(const TypeFacts& type);
+    // Those that clients have given the objects of the type.
+    std::vector<std::int64_t> UIDsOf(const TypeFacts& type);
+
+    const SDB_Database& design;
+    Deletions& deletions;
+    std::unordered_set<const iDBObject*> doomed; // a document that is being loaded deletes them
+
+private:
+    template <class Visit> void ForNumbered(const TypeFacts& type, Visit visit);
+
+    std::unordered_map<const TypeFacts*, std::vector<Known>> m_objects; // by key
+    std::unordered_map<const TypeFacts*, std::unordered_map<std::string, iDBObject*>> m_items;
+    std::unordered_map<const TypeFacts*, SYS_String> m_numberings;
+};
+
+} // namespace sdb

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/core/string.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace sdb {
+
+// A set of UIDs that takes a few letters each as a text.
+class UIDList {
+public:
+    UIDList() = default;
+    explicit UIDList(std::vector<std::int64_t> uids);
+    explicit UIDList(const qor_ns::SYS_String& text);
+
+    bool Holds(std::int64_t uid) const;
+    // Of each range the way from the last one, and how many follow if any do: "1-3 5" for 1 to 4 and 9.
+    qor_ns::SYS_String Text() const;
+
+private:
+    struct Range {
+        std::uint64_t first, last;
+    };
+    std::vector<Range> m_ranges; // in order
+};
+
+} // namespace sdb

@@ -1,0 +1,125 @@
+// Which objects of the next board the decisions of users are about, as different clients number them.
+
+#include "schema/board/BeoBondPin.h"
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoPin.h"
+#include "schema/board/BeoTestPoint.h"
+#include "schema/general/GoAttribute.h"
+#include "tests/core/sessions.h"
+
+using namespace client;
+
+namespace {
+
+struct Part {
+    int uid;
+    const char* name;
+};
+using Parts = std::vector<Part>;
+
+// Each has a pin and an attribute of its own number.
+Sessions::Board BoardOf(const Parts& parts)
+{
+    Sessions::Board board;
+    for (const auto& [uid, name] : parts) {
+        const DVQ_UID component = Uid<DVQ_BeoComponent>(uid);
+        board.push_back({component, {Name(name)}});
+        board.push_back({Uid<DVQ_BeoPin>(uid), {Name("1"), Parent(component)}});
+        board.push_back({Uid<DVQ_GoAttribute>(uid), {Name("Value"), Parent(component)}});
+    }
+    return board;
+}
+
+const struct {
+    const char* what;
+    Parts before;
+    int decided; // its UID
+    Parts after;
+    int ifLasting, otherwise; // the UID of the part that it is about now, or 0 while it waits
+} Boards[] = {
+    {"the same board", {{1, "R1"}, {2, "R2"}}, 2, {{2, "R2"}, {1, "R1"}}, 2, 2},
+    {"a part in front", {{1, "R1"}, {2, "R2"}}, 2, {{1, "R0"}, {2, "R1"}, {3, "R2"}}, 2, 3},
+    {"a part less", {{1, "R1"}, {2, "R2"}, {3, "R3"}}, 3, {{1, "R2"}, {2, "R3"}}, 0, 2},
+    {"new UIDs", {{1, "R1"}, {2, "R2"}}, 2, {{12, "R1"}, {11, "R2"}}, 11, 11},
+    {"drawn again", {{1, "R1"}, {2, "R2"}}, 2, {{1, "R1"}, {3, "R2"}}, 3, 3},
+    {"gone, and another one has its name", {{1, "R1"}, {2, "R2"}}, 2, {{1, "R2"}}, 0, 1},
+    {"gone, and another one has its UID", {{1, "R1"}, {2, "R2"}}, 2, {{1, "R1"}, {2, "R3"}}, 2, 0},
+    {"the same namesakes", {{1, "F"}, {2, "F"}, {3, "R1"}}, 2, {{3, "R1"}, {1, "F"}, {2, "F"}}, 2, 2},
+    {"namesakes behind a new part", {{1, "F"}, {2, "F"}}, 2, {{1, "A"}, {2, "F"}, {3, "F"}}, 2, 0},
+    {"a namesake less", {{1, "F"}, {2, "F"}}, 2, {{1, "F"}}, 0, 0},
+    {"the same parts without a name", {{1, ""}, {2, ""}}, 2, {{1, ""}, {2, ""}}, 2, 2},
+    {"one more without a name", {{1, ""}, {2, ""}}, 2, {{1, ""}, {2, ""}, {3, ""}}, 2, 0},
+};
+
+void Decide(Design& design, int uid)
+{
+    design.Get<DVQ_BeoComponent>(uid).SetModelID("decided");
+    design.Get<DVQ_BeoPin>(uid).SetPackageDelay(5);
+    design.Get<DVQ_GoAttribute>(uid).SetValue("decided");
+}
+
+// The UIDs of the component, the pin and the attribute on which something is decided.
+std::string Decided(const Design& design)
+{
+    std::string uids;
+    const auto add = [&]<class T>(T object, auto isDecided) {
+        uids += std::string(T::Facts.name) + ':';
+        std::int64_t uid;
+        while (object.GetNext(&design))
+            if (isDecided(object) && object.GetUID(uid))
+                uids += ' ' + std::to_string(uid);
+        uids += "; ";
+    };
+    add(DVQ_BeoComponent(), [](auto& component) { return component.GetModelID() == "decided"; });
+    add(DVQ_BeoPin(), [](auto& pin) { return pin.GetPackageDelay() == 5; });
+    add(DVQ_GoAttribute(), [](auto& attribute) { return attribute.GetValue() == "decided"; });
+    return uids;
+}
+
+std::string AllOf(int uid)
+{
+    const std::string number = uid ? " " + std::to_string(uid) : "";
+    return "BeoComponent:" + number + "; BeoPin:" + number + "; GoAttribute:" + number + "; ";
+}
+
+} // namespace
+
+TEST(Decisions, FollowTheirObjectsAsClientsNumberThem)
+{
+    for (const auto& [what, before, decided, after, ifLasting, otherwise] : Boards)
+        for (const bool areLasting : {true, false}) {
+            SCOPED_TRACE(std::string(what) + (areLasting ? ", lasting UIDs" : ""));
+            Sessions sessions(areLasting);
+            Decide(sessions.Begin(BoardOf(before)), decided);
+            sessions.Save();
+            EXPECT_EQ(AllOf(areLasting ? ifLasting : otherwise), Decided(sessions.Begin(BoardOf(after))));
+            sessions.Save();
+            EXPECT_EQ(AllOf(decided), Decided(sessions.Begin(BoardOf(before)))) << "when the first board is back";
+        }
+}
+
+// Their sections tell nothing of how clients number: see stored/README.md.
+TEST(Decisions, OfFormerVersionsGoByUIDsOnceTheHostSaysThatTheseLast)
+{
+    const Parts parts = {{1, "R1"}, {2, "R2"}, {3, "F"}, {4, "F"}, {5, ""}, {6, ""}};
+    Parts renamed = parts;
+    renamed[1].name = "R3";
+    const auto load = [&](Sessions& sessions, const Parts& sent) -> Design& {
+        Design& design = sessions.Begin(BoardOf(sent));
+        qor_ns::SCL::cStorageTree former;
+        EXPECT_TRUE(former.Load(STORED_DESIGN "/former_decisions.xml"));
+        design.Load(former.GetRoot());
+        design.OnEndLoad();
+        EXPECT_FALSE(design.Get<DVQ_BeoComponent>(1).IsValid());
+        return design;
+    };
+    const std::string all = "BeoComponent: 2 4 6; BeoPin: 2 4 6; GoAttribute: 2 4 6; ";
+    Sessions lasting(true), other;
+    EXPECT_EQ(all, Decided(load(lasting, renamed)));
+    EXPECT_EQ(AllOf(0), Decided(load(other, renamed)));
+    other.Save();
+    EXPECT_EQ(AllOf(2), Decided(other.Begin(BoardOf(parts))));
+    other.Save();
+    other.withLastingUIDs = {nullptr};
+    EXPECT_EQ(all, Decided(other.Begin(BoardOf(parts))));
+}

@@ -1,0 +1,163 @@
+// Documents of what users have decided: loaded twice, loaded one after the other, and saved into the host's own trees.
+
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoNet.h"
+#include "schema/board/BeoNetClass.h"
+#include "schema/board/BeoPin.h"
+#include "schema/general/GoAttribute.h"
+#include "schema/verification/GoHazardData.h"
+#include "tests/core/sessions.h"
+#include "tests/core/whole/snapshot.h"
+#include "tests/schema/documents.h"
+
+using namespace client;
+using qor_ns::SCL::cStorageTree;
+using qor_ns::SCL::iStorageItem;
+
+namespace {
+
+const Sessions::Board Layout = {
+    {Uid<DVQ_BeoNet>(1), {Name("GND")}},
+    {Uid<DVQ_BeoNet>(2), {Name("CLK")}},
+    {Uid<DVQ_BeoNet>(3), {Name("VCC")}},
+    {Uid<DVQ_BeoComponent>(1), {Name("R1")}},
+    {Uid<DVQ_BeoPin>(1), {Name("1"), Parent(Uid<DVQ_BeoComponent>(1)), Parent(Uid<DVQ_BeoNet>(1))}},
+    {Uid<DVQ_GoAttribute>(1), {Name("Value"), Parent(Uid<DVQ_BeoComponent>(1))}},
+};
+const Sessions::Board Verification = {{Uid<DVQ_GoHazardData>(1), {Name("Too close")}},
+                                      {Uid<DVQ_GoHazardData>(2), {Name("Too close")}}};
+
+Sessions::Board All()
+{
+    Sessions::Board all = Layout;
+    std::ranges::copy(Verification, std::back_inserter(all));
+    return all;
+}
+
+} // namespace
+
+TEST(DecisionDocuments, OfTwoTheLaterReplacesOnlyWhatItTells)
+{
+    const auto decided = [](auto decide) {
+        auto tree = std::make_unique<cStorageTree>();
+        Sessions sessions;
+        decide(sessions.Begin(All()));
+        sessions.design->Save(tree->GetRoot(), true);
+        return tree;
+    };
+    const auto ann = decided([](Design& design) {
+        design.Get<DVQ_GoHazardData>(1).SetNotes("by Ann");
+        design.Get<DVQ_BeoNet>(1).SetSensitive(true);
+        design.Get<DVQ_BeoNet>(2).SetNetClassName("Ann's");
+        design.Get<DVQ_BeoNet>(2).SetNoisy(true);
+    });
+    const auto ben = decided([](Design& design) {
+        design.Get<DVQ_GoHazardData>(1).SetRank(7);
+        design.Get<DVQ_BeoNet>(3).SetSensitive(true);
+        design.Get<DVQ_BeoNet>(2).SetNetClassName("Ben's");
+    });
+    enum { BeforeTheLoads, BeforeTheEnd, AfterTheLoads, NextSession };
+    for (const int received : {BeforeTheLoads, BeforeTheEnd, AfterTheLoads, NextSession}) {
+        SCOPED_TRACE(received);
+        Sessions sessions;
+        Design& first = sessions.Open();
+        if (received == BeforeTheLoads)
+            sessions.Receive(All());
+        first.Load(ann->GetRoot());
+        first.Load(ben->GetRoot());
+        if (received != BeforeTheEnd)
+            first.OnEndLoad();
+        if (received == NextSession) {
+            sessions.Save();
+            sessions.Begin(All());
+        } else if (received != BeforeTheLoads)
+            sessions.Receive(All());
+        const Design& design = *sessions.design;
+        EXPECT_EQ("by Ann", design.Get<DVQ_GoHazardData>(1).GetNotes());
+        EXPECT_EQ(7, design.Get<DVQ_GoHazardData>(1).GetRank());
+        EXPECT_TRUE(design.Get<DVQ_BeoNet>(1).IsSensitive());
+        EXPECT_TRUE(design.Get<DVQ_BeoNet>(3).IsSensitive());
+        EXPECT_EQ("Ben's", design.Get<DVQ_BeoNet>(2).GetNetClassName());
+        EXPECT_TRUE(design.Get<DVQ_BeoNet>(2).IsNoisy());
+    }
+}
+
+TEST(DecisionDocuments, AreSavedBelowAnyItemAndOverFormerOnes)
+{
+    const Folder folder;
+    Sessions sessions;
+    Design& design = sessions.Begin(All());
+    const auto expectBoth = [](iStorageItem* item) {
+        ASSERT_TRUE(item);
+        Sessions next;
+        next.Begin(All());
+        next.design->Load(item);
+        next.design->OnEndLoad();
+        EXPECT_TRUE(next.design->Get<DVQ_BeoNet>(1).IsSensitive());
+        EXPECT_TRUE(next.design->Get<DVQ_BeoNet>(2).IsSensitive());
+        EXPECT_EQ(3, next.design->GetCount(&Design::DBUID_BeoNet));
+    };
+
+    cStorageTree project;
+    project.GetRoot()->GetChild("Window", true)->SetIntAttribute("width", 800);
+    design.Get<DVQ_BeoNet>(1).SetSensitive(true);
+    design.Get<DVQ_BeoNet>(2).SetSensitive(true);
+    for (int save = 0; save < 2; ++save)
+        design.Save(project.GetRoot()->GetChild("Decisions", true), true);
+    ASSERT_TRUE(project.Save(folder / "project.xml") && project.Load(folder / "project.xml"));
+    EXPECT_EQ(800, project.GetRoot()->GetChild("Window")->GetIntAttribute("width"));
+    expectBoth(project.GetRoot()->GetChild("Decisions"));
+
+    cStorageTree yesterday, today;
+    design.Get<DVQ_BeoNet>(2).SetSensitive(false);
+    design.Get<DVQ_BeoNet>(2).SetModified(0, &Design::DBUID_BeoNet_Sensitive);
+    design.Save(yesterday.GetRoot(), true);
+    ASSERT_TRUE(yesterday.Save(folder / "yesterday.xml") && today.Inherit(folder / "yesterday.xml"));
+    design.Get<DVQ_BeoNet>(2).SetSensitive(true);
+    design.Save(today.GetRoot(), true);
+    ASSERT_TRUE(today.Save(folder / "today.xml") && today.Load(folder / "today.xml"));
+    expectBoth(today.GetRoot());
+}
+
+// A window may save, too, or fail.
+TEST(DecisionDocuments, AreWholeWhateverListenersDoDuringASave)
+{
+    struct Window : qor_ns::SCL::tListener<qor_ns::SCL::iListener> {
+        void OnEvent(int, void*, void*) override { deed(); }
+        std::function<void()> deed;
+    };
+    const auto saved = [](Design& design) {
+        cStorageTree tree;
+        design.Save(tree.GetRoot(), true);
+        return documents::Read(*tree.GetRoot(), std::regex(""));
+    };
+    const auto begin = [](Sessions& sessions) -> Design& {
+        Design& design = sessions.Begin(All());
+        design.Get<DVQ_BeoNet>(1).SetName("Ground");
+        for (const int uid : {1, 2, 3})
+            design.Get<DVQ_BeoNet>(uid).SetSensitive(true);
+        return design;
+    };
+    Sessions quiet;
+    const documents::Lines expected = saved(begin(quiet));
+    for (const bool throws : {true, false}) {
+        Sessions sessions;
+        Design& design = begin(sessions);
+        Window window;
+        DVQ_BeoNet::Collection nets(&design, true);
+        nets.AddListener(&window);
+        bool hasActed = false;
+        window.deed = [&] {
+            if (std::exchange(hasActed, true))
+                return;
+            if (throws)
+                throw 1;
+            EXPECT_EQ(expected, saved(design));
+        };
+        try {
+            EXPECT_EQ(expected, saved(design));
+        } catch (int) {
+        }
+        EXPECT_EQ(expected, saved(design));
+    }
+}

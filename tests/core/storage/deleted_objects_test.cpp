@@ -1,0 +1,133 @@
+// What users have deleted, and what they have put in its place.
+
+#include "schema/board/AssemblyVariant.h"
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoNet.h"
+#include "schema/board/BeoNetClass.h"
+#include "schema/board/BeoPin.h"
+#include "schema/common/any_handle.h"
+#include "schema/general/GoAttribute.h"
+#include "schema/schematic/FeoSheet.h"
+#include "schema/schematic/FeoSymbolInstance.h"
+#include "schema/verification/GoHazardRule.h"
+#include "tests/core/sessions.h"
+#include "tests/core/whole/snapshot.h"
+
+using namespace client;
+
+namespace {
+
+// Two of each, which belong to each other.
+Sessions::Board SmallDesign()
+{
+    Sessions::Board board;
+    for (const int i : {1, 2}) {
+        const auto called = [&](const char* stem) { return Name(stem + std::to_string(i)); };
+        const DVQ_UID component = Uid<DVQ_BeoComponent>(i), net = Uid<DVQ_BeoNet>(i), sheet = Uid<DVQ_FeoSheet>(i);
+        board.push_back({Uid<DVQ_BeoNetClass>(i), {called("Class ")}});
+        board.push_back({net, {called("N")}});
+        board.push_back({component, {called("R")}});
+        board.push_back({Uid<DVQ_GoAttribute>(i), {Name("Value"), Parent(component)}});
+        board.push_back({Uid<DVQ_GoHazardRule>(i), {called("Rule ")}});
+        board.push_back({sheet, {called("Sheet ")}});
+        for (const int j : {1, 2}) {
+            const int uid = 10 * i + j;
+            const std::string number = std::to_string(j);
+            board.push_back({Uid<DVQ_BeoPin>(uid), {Name(number), Parent(component), Parent(net)}});
+            board.push_back({Uid<DVQ_FeoSymbolInstance>(uid), {Name("I" + number), Parent(sheet)}});
+        }
+    }
+    return board;
+}
+
+template <class T> T Make(const Design& design, const char* name)
+{
+    T object;
+    object.Create(&design);
+    object.SetName(name);
+    return object;
+}
+
+template <class T> void Delete(const Design& design, std::int64_t uid)
+{
+    design.Get<T>(uid).Delete();
+}
+
+Snapshot Undecided()
+{
+    Sessions sessions;
+    return SnapshotOf(sessions.Begin(SmallDesign()));
+}
+
+} // namespace
+
+TEST(DeletedObjects, TakeAlongWhatUsersGaveThem)
+{
+    for (const bool isDeletedAtOnce : {true, false}) {
+        Sessions sessions;
+        DVQ_GoAttribute note = Make<DVQ_GoAttribute>(sessions.Begin(SmallDesign()), "Note");
+        sessions.design->Get<DVQ_BeoComponent>(1).IncludeGoAttribute(note);
+        if (!isDeletedAtOnce) {
+            sessions.Save();
+            sessions.Begin(SmallDesign());
+        }
+        Delete<DVQ_BeoComponent>(*sessions.design, 1);
+        for (int session = 0; session < 2; ++session) {
+            sessions.Save();
+            EXPECT_FALSE(note.GetByName(&sessions.Begin(SmallDesign()), "Note"));
+        }
+    }
+}
+
+// Also when something that belongs to them comes later.
+TEST(ObjectsOfUsers, StayAwayOnceTheyAreDeletedOrHaveNoName)
+{
+    const struct {
+        const char* what;
+        const sdb::TypeFacts& type;
+        void (*make)(const Design& design);
+    } cases[] = {
+        {"a net in a client's class", DVQ_BeoNet::Facts,
+         [](const Design& design) {
+             auto net = Make<DVQ_BeoNet>(design, "made");
+             design.Get<DVQ_BeoNetClass>(1).IncludeBeoNet(net);
+         }},
+        {"a rule in a client's group", DVQ_GoHazardRule::Facts,
+         [](const Design& design) {
+             auto rule = Make<DVQ_GoHazardRule>(design, "made");
+             design.Get<DVQ_GoHazardRule>(1).IncludeChildRule(rule);
+         }},
+        {"a group with a client's rule", DVQ_GoHazardRule::Facts,
+         [](const Design& design) {
+             auto rule = design.Get<DVQ_GoHazardRule>(1);
+             Make<DVQ_GoHazardRule>(design, "made").IncludeChildRule(rule);
+         }},
+        {"a variant with a client's part", DVQ_AssemblyVariant::Facts,
+         [](const Design& design) {
+             auto part = design.Get<DVQ_BeoComponent>(1);
+             Make<DVQ_AssemblyVariant>(design, "made").IncludeBeoComponent(part);
+         }},
+    };
+    const Snapshot undecided = Undecided();
+    for (const auto& [what, type, make] : cases)
+        for (const bool isDeleted : {true, false}) {
+            SCOPED_TRACE(std::string(what) + (isDeleted ? " is deleted" : " loses its name"));
+            Sessions sessions;
+            make(sessions.Begin(SmallDesign()));
+            sessions.Save();
+            sdb::AnyHandle made(type, sessions.Begin().GetObject()->GetChild(type.id, 0));
+            ASSERT_TRUE(made.IsValid());
+            EXPECT_EQ("made", made.GetName());
+            if (isDeleted)
+                made.Delete();
+            else
+                made.SetValue(*type.Property("Name"), qor_ns::SYS_String());
+            sessions.design->OnEndLoad();
+            sessions.Save();
+            if (isDeleted) {
+                sessions.Receive(SmallDesign());
+                EXPECT_EQ("", Differences(undecided, SnapshotOf(*sessions.design)));
+            }
+            EXPECT_EQ("", Differences(undecided, SnapshotOf(sessions.Begin(SmallDesign()))));
+        }
+}

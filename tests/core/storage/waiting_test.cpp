@@ -1,0 +1,241 @@
+// What users have decided while some of what it is about is missing, for a session or for several.
+
+#include "platform/database/uid.h"
+#include "schema/board/AssemblyVariant.h"
+#include "schema/board/AssemblyVariantCompLink.h"
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoPin.h"
+#include "schema/board/BeoVariant.h"
+#include "schema/constraints/CsoPin.h"
+#include "schema/constraints/CsoPinSet.h"
+#include "schema/general/GoAttribute.h"
+#include "schema/verification/GoHazardRule.h"
+#include "tests/core/sessions.h"
+
+#include <map>
+#include <set>
+
+using namespace client;
+
+namespace {
+
+// Members of a list that clients send, and the list itself as the user edits it.
+struct List {
+    const char* name;
+    Sessions::Board others;
+    Sessions::Board (*send)(int member);
+    void (*put)(const Design& design, int member, bool isIn);
+    bool (*holds)(const Design& design, int member);
+};
+
+template <class T> T Made(const Design& design)
+{
+    T object;
+    if (!object.GetByName(&design, "made")) {
+        object.Create(&design);
+        object.SetName("made");
+    }
+    return object;
+}
+
+Sessions::Board Part(int uid)
+{
+    const DVQ_UID component = Uid<DVQ_BeoComponent>(uid);
+    return {{component, {Name("R" + std::to_string(uid))}}, {Uid<DVQ_BeoPin>(uid), {Name("1"), Parent(component)}}};
+}
+
+template <class T> Sessions::Board Named(int uid)
+{
+    return {{Uid<T>(uid), {Name("member " + std::to_string(uid))}}};
+}
+
+const List Lists[] = {
+    {"the variants of a part", Part(9), Named<DVQ_BeoVariant>,
+     [](const Design& design, int member, bool isIn) {
+         auto part = design.Get<DVQ_BeoComponent>(9);
+         auto variant = design.Get<DVQ_BeoVariant>(member);
+         isIn ? variant.IncludeBeoComponent(part) : variant.ExcludeBeoComponent(part);
+     },
+     [](const Design& design, int member) {
+         return design.Get<DVQ_BeoVariant>(member).IsBeoComponentIncluded(design.Get<DVQ_BeoComponent>(9));
+     }},
+    {"the pin sets of a pin", Named<DVQ_CsoPin>(9), Named<DVQ_CsoPinSet>,
+     [](const Design& design, int member, bool isIn) {
+         auto pin = design.Get<DVQ_CsoPin>(9);
+         auto set = design.Get<DVQ_CsoPinSet>(member);
+         isIn ? set.IncludeCsoPin(pin) : set.ExcludeCsoPin(pin);
+     },
+     [](const Design& design, int member) {
+         return design.Get<DVQ_CsoPinSet>(member).IsCsoPinIncluded(design.Get<DVQ_CsoPin>(9));
+     }},
+    {"the parts of a variant",
+     {},
+     Part,
+     [](const Design& design, int member, bool isIn) {
+         auto part = design.Get<DVQ_BeoComponent>(member);
+         auto variant = Made<DVQ_AssemblyVariant>(design);
+         isIn ? variant.IncludeBeoComponent(part) : variant.ExcludeBeoComponent(part);
+     },
+     [](const Design& design, int member) {
+         DVQ_AssemblyVariant variant;
+         variant.GetByName(&design, "made");
+         DVQ_BeoComponent part;
+         DVQ_AssemblyVariantCompLink link;
+         while (variant.GetNextBeoComponent(&part, &link) && part != design.Get<DVQ_BeoComponent>(member)) {
+         }
+         return part.IsValid();
+     }},
+    {"the rules of a group",
+     {},
+     Named<DVQ_GoHazardRule>,
+     [](const Design& design, int member, bool isIn) {
+         auto rule = design.Get<DVQ_GoHazardRule>(member);
+         auto group = Made<DVQ_GoHazardRule>(design);
+         isIn ? group.IncludeChildRule(rule) : group.ExcludeChildRule(rule);
+     },
+     [](const Design& design, int member) {
+         DVQ_GoHazardRule group;
+         return group.GetByName(&design, "made") && group.IsChildRuleIncluded(design.Get<DVQ_GoHazardRule>(member));
+     }},
+};
+
+} // namespace
+
+TEST(Lists, AreKeptWhileMembersAreMissing)
+{
+    struct Session {
+        std::vector<int> there, held; // at the beginning
+        std::vector<int> putIn = {}, takenOut = {};
+    };
+    const std::vector<Session> stories[] = {
+        {{{1, 2, 3}, {}, {1, 2, 3}}, {{1, 2}, {1, 2}}, {{1, 2, 3}, {1, 2, 3}}},
+        {{{1, 2, 3}, {}, {1, 2, 3}}, {{2, 3}, {2, 3}}, {{2, 3}, {2, 3}}, {{3}, {3}}, {{1, 2, 3}, {1, 2, 3}}},
+        {{{1, 2, 3}, {}, {1, 2}}, {{3}, {}}, {{}, {}}, {{2, 3}, {2}}, {{1, 2, 3}, {1, 2}}},
+        // changed meanwhile
+        {{{1, 2, 3}, {}, {1, 2}}, {{1, 3}, {1}, {3}}, {{1, 2, 3}, {1, 2, 3}}},
+        {{{1, 2, 3}, {}, {1, 2}}, {{1, 3}, {1}, {}, {1}}, {{1, 2, 3}, {2}}, {{1, 2, 3}, {2}}},
+    };
+    for (const auto& [name, others, send, put, holds] : Lists)
+        for (const bool isLate : {false, true})
+            for (const auto& story : stories) {
+                Sessions sessions;
+                for (const Session& session : story) {
+                    SCOPED_TRACE(testing::Message() << name << (isLate ? ", late" : "") << ", story "
+                                                    << &story - stories << ", session " << &session - &story[0]);
+                    Sessions::Board board = others;
+                    for (const int member : session.there)
+                        std::ranges::copy(send(member), std::back_inserter(board));
+                    const Design& design = sessions.Begin(isLate ? Sessions::Board() : board);
+                    if (isLate)
+                        sessions.Receive(board);
+                    std::vector<int> held;
+                    std::ranges::copy_if(session.there, std::back_inserter(held),
+                                         [&, &holds = holds](int member) { return holds(design, member); });
+                    EXPECT_EQ(session.held, held);
+                    for (const int member : session.putIn)
+                        put(design, member, true);
+                    for (const int member : session.takenOut)
+                        put(design, member, false);
+                    sessions.Save();
+                }
+            }
+}
+
+// What waits speaks of them all the same.
+TEST(Lists, OfUsersMayBeRenamedWhileMembersAreMissing)
+{
+    const auto rules = [](const std::vector<int>& uids) {
+        Sessions::Board board;
+        for (const int uid : uids)
+            std::ranges::copy(Named<DVQ_GoHazardRule>(uid), std::back_inserter(board));
+        return board;
+    };
+    using Groups = std::map<std::string, std::set<std::int64_t>>;
+    // The user's groups with the client's rules.
+    const auto groups = [](const Design& design) {
+        Groups all;
+        for (DVQ_GoHazardRule group; group.GetNext(&design);)
+            if (std::int64_t uid; !group.GetUID(uid) || uid >= qor_ns::SDBAIF::FirstOwnUID)
+                for (DVQ_GoHazardRule rule; group.GetNextChildRule(&rule);)
+                    if (rule.GetUID(uid))
+                        all[group.GetName()].insert(uid);
+        return all;
+    };
+    for (const bool isLate : {false, true}) {
+        SCOPED_TRACE(isLate);
+        Sessions sessions;
+        const Design& first = sessions.Begin(rules({1, 2, 3}));
+        for (const int uid : {1, 2, 3}) {
+            DVQ_GoHazardRule group, rule = first.Get<DVQ_GoHazardRule>(uid);
+            if (!group.GetByName(&first, uid < 3 ? "A" : "B")) {
+                group.Create(&first);
+                group.SetName(uid < 3 ? "A" : "B");
+            }
+            group.IncludeChildRule(rule);
+        }
+        sessions.Save();
+        const Design& next = sessions.Begin(rules({2}));
+        DVQ_GoHazardRule a, b;
+        ASSERT_TRUE(a.GetByName(&next, "A") && b.GetByName(&next, "B"));
+        a.SetName("C");
+        b.SetName("A");
+        sessions.Save();
+        sessions.Begin(isLate ? Sessions::Board() : rules({1, 2, 3}));
+        if (isLate)
+            sessions.Receive(rules({1, 2, 3}));
+        EXPECT_EQ((Groups{{"A", {3}}, {"C", {1, 2}}}), groups(*sessions.design));
+        EXPECT_EQ(5, sessions.design->GetCount(&Design::DBUID_GoHazardRule));
+    }
+}
+
+// As a client changes a part, or as the end of a load deletes one that has no pins yet.
+TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
+{
+    Sessions::Board board = Part(1), part = Part(9);
+    part.push_back({Uid<DVQ_GoAttribute>(9), {Name("Value"), Parent(Uid<DVQ_BeoComponent>(9))}});
+    std::ranges::copy(part, std::back_inserter(board));
+    const auto described = [](const Design& design) {
+        const auto component = design.Get<DVQ_BeoComponent>(9);
+        std::string text = component.GetName() + ' ' + component.GetModelID();
+        for (DVQ_BeoPin pin; component.GetNextBeoPin(&pin);)
+            text += ' ' + std::to_string(pin.GetPackageDelay());
+        std::set<std::string> attributes;
+        for (DVQ_GoAttribute attribute; component.GetNextGoAttribute(&attribute);)
+            attributes.insert(attribute.GetName() + '=' + attribute.GetValue());
+        for (const std::string& attribute : attributes)
+            text += ' ' + attribute;
+        return text + ' ' + std::to_string(design.GetCount(&Design::DBUID_GoAttribute));
+    };
+    for (int way = 0; way < 4; ++way) {
+        const bool isDecidedBefore = way & 1, isSavedMeanwhile = way & 2, isOwnerFirst = way & 4;
+        SCOPED_TRACE(testing::Message() << (isDecidedBefore ? "decided in a former session, " : "")
+                                        << (isSavedMeanwhile ? "saved meanwhile, " : "")
+                                        << (isOwnerFirst ? "the component goes first" : "its parts go first"));
+        Sessions sessions;
+        Design* design = &sessions.Begin(board);
+        auto component = design->Get<DVQ_BeoComponent>(9);
+        auto note = Made<DVQ_GoAttribute>(*design);
+        note.SetName("Note");
+        component.IncludeGoAttribute(note);
+        component.SetModelID("mine");
+        design->Get<DVQ_BeoPin>(9).SetPackageDelay(5);
+        design->Get<DVQ_GoAttribute>(9).SetValue("mine");
+        const std::string decided = described(*design);
+        if (isDecidedBefore) {
+            sessions.Save();
+            design = &sessions.Begin(board);
+        }
+        for (int time = 0; time < 2; ++time) {
+            for (std::size_t i = 0; i < part.size(); ++i)
+                design->OnDeleteObject(part[isOwnerFirst ? i : part.size() - 1 - i].object);
+            design->OnEndLoad();
+            if (isSavedMeanwhile)
+                sessions.Save();
+            sessions.Receive(part);
+            EXPECT_EQ(decided, described(*design)) << "sent again";
+        }
+        if (!isSavedMeanwhile)
+            sessions.Save();
+        EXPECT_EQ(decided, described(sessions.Begin(board))) << "the next session";
+    }
+}

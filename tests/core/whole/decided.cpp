@@ -4,9 +4,13 @@
 
 void Decided::Apply(const RandomBoard& now)
 {
+    std::set<int> deleted;
+    for (const Decision& each : m_all)
+        if (!each.then && each.kind == Decision::Deletion)
+            deleted.insert(each.thing);
     for (Decision& each : m_all)
         if (each.then) {
-            const Recognition recognition{*each.then, now, m_lasting};
+            const Recognition recognition{*each.then, *each.last, now, m_lasting, deleted};
             const int thing =
                 each.kind == Decision::Deletion ? recognition.FindDeleted(each.thing) : recognition.Find(each.thing);
             const int target = each.target ? recognition.Find(each.target) : 0;
@@ -21,14 +25,21 @@ void Decided::Apply(const RandomBoard& now)
 void Decided::Save(const RandomBoard& now)
 {
     const auto saved = std::make_shared<RandomBoard>(now);
-    for (Decision& each : m_all)
+    const auto last = std::make_shared<RandomBoard>(now);
+    for (const auto& [number, thing] : m_last->things)
+        if (std::ranges::none_of(now.things, [&](const auto& each) { return each.second.sort == thing.sort; }))
+            last->things[number] = thing;
+    m_last = last;
+    for (Decision& each : m_all) {
         if (!each.then && each.thing)
             each.then = saved;
+        each.last = last;
+    }
 }
 
 bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
 {
-    const auto [kind, thing, text, target, name, then] = decision;
+    const auto& [kind, thing, text, target, name, then, last] = decision;
     const Sort& sort = *now.things.at(thing).sort;
     const auto isThere = [&](Decision::Kind other, int otherTarget) {
         return std::ranges::any_of(m_all, [&](const Decision& each) {
@@ -38,28 +49,31 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     };
     if (IsDeleted(thing, now) || (target && IsDeleted(target, now)))
         return false;
-    switch (kind) {
-    case Decision::Value:
-    case Decision::Lock:
-        return sort.value && !isThere(Decision::Lock, 0);
-    case Decision::Note:
-        return sort.type.Child("GoAttribute");
-    case Decision::Model:
-        return &sort == &Component;
-    case Decision::Selection:
-        return &sort == &Component && !isThere(kind, 0);
-    case Decision::Group:
-        return &sort == &Rule;
-    case Decision::Variants:
-        return &sort == &Component && target && !isThere(kind, target);
-    case Decision::Move: // a group only into an older one, or it could come to lie in itself
-        return target && target < thing &&
-               target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
-    case Decision::Deletion: // what the user has moved there would be nowhere
-        return !IsTarget(thing);
-    default:
-        return true;
-    }
+    if (getenv("NOF4") && *getenv("NOF4") && kind == Decision::Deletion &&
+        std::ranges::any_of(
+            m_all, [&](const Decision& each) { return each.then || (each.thing && IsWithin(each.thing, thing, now)); }))
+        switch (kind) {
+        case Decision::Value:
+        case Decision::Lock:
+            return sort.value && !isThere(Decision::Lock, 0);
+        case Decision::Note:
+            return sort.type.Child("GoAttribute");
+        case Decision::Model:
+            return &sort == &Component;
+        case Decision::Selection:
+            return &sort == &Component && !isThere(kind, 0);
+        case Decision::Group:
+            return &sort == &Rule;
+        case Decision::Variants:
+            return &sort == &Component && target && !isThere(kind, target);
+        case Decision::Move: // a group only into an older one, or it could come to lie in itself
+            return target && target < thing &&
+                   target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
+        case Decision::Deletion: // what the user has moved there would be nowhere
+            return !IsTarget(thing);
+        default:
+            return true;
+        }
 }
 
 // What users gave a deleted thing is gone with it. Other things that belong to it are still sent.
@@ -141,5 +155,5 @@ void Decided::OnGone(int number, const RandomBoard& before)
     const auto saved = std::make_shared<RandomBoard>(before);
     for (Decision& each : m_all)
         if (!each.then && each.thing == number)
-            each.then = saved;
+            each.then = each.last = saved;
 }

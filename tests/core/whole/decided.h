@@ -29,12 +29,17 @@ public:
 
     const std::vector<Decision>& All() const { return m_all; }
 
-private:
-    int OwnerOf(int number, const RandomBoard& now) const;
-    bool IsWithin(int number, int owner, const RandomBoard& now) const;
-    // The host's own that was made for them stay.
-    void Drop(const std::function<bool(const Decision&)>& isDropped);
+    bool IsDecided(int n) const
+    {
+        return std::ranges::any_of(m_all, [&](const Decision& each) { return !each.then && each.thing == n; });
 
-    const std::set<const Sort*>& m_lasting;
-    std::vector<Decision> m_all; // the later one counts
-};
+    private:
+        int OwnerOf(int number, const RandomBoard& now) const;
+        bool IsWithin(int number, int owner, const RandomBoard& now) const;
+        // The host's own that was made for them stay.
+        void Drop(const std::function<bool(const Decision&)>& isDropped);
+
+        const std::set<const Sort*>& m_lasting;
+        std::vector<Decision> m_all; // the later one counts
+        std::shared_ptr<const RandomBoard> m_last = std::make_shared<RandomBoard>();
+    };

@@ -3,10 +3,9 @@
 BoardClient::BoardClient(unsigned size, Chance& chance) : m_chance(&chance)
 {
     using enum Numbering;
-    int kind = m_chance->Below(4); // the last one numbers each sort in its own way
-    if (getenv("UNIFORM") && *getenv("UNIFORM"))
-        for (const Sort* sort : AllSorts)
-            m_numberings[sort] = sort->type.hasLastingUIDs ? Lasting : Numbering(kind < 3 ? kind : m_chance->Below(3));
+    const int kind = m_chance->Below(4); // the last one numbers each sort in its own way
+    for (const Sort* sort : AllSorts)
+        m_numberings[sort] = sort->type.hasLastingUIDs ? Lasting : Numbering(kind < 3 ? kind : m_chance->Below(3));
     for (unsigned i = 0; i < size; ++i)
         Add(*AllSorts[m_chance->Below(int(AllSorts.size()))]);
 }

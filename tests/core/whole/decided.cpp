@@ -39,41 +39,39 @@ void Decided::Save(const RandomBoard& now)
 
 bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
 {
-    const auto& [kind, thing, text, target, name, then, last] = decision;
+    const Decision::Kind kind = decision.kind;
+    const int thing = decision.thing, target = decision.target;
     const Sort& sort = *now.things.at(thing).sort;
     const auto isThere = [&](Decision::Kind other, int otherTarget) {
         return std::ranges::any_of(m_all, [&](const Decision& each) {
             return !each.then && each.kind == other && each.thing == thing && each.target == otherTarget &&
-                   (other == Decision::Lock || each.text == text || otherTarget);
+                   (other == Decision::Lock || each.text == decision.text || otherTarget);
         });
     };
     if (IsDeleted(thing, now) || (target && IsDeleted(target, now)))
         return false;
-    if (getenv("NOF4") && *getenv("NOF4") && kind == Decision::Deletion &&
-        std::ranges::any_of(
-            m_all, [&](const Decision& each) { return each.then || (each.thing && IsWithin(each.thing, thing, now)); }))
-        switch (kind) {
-        case Decision::Value:
-        case Decision::Lock:
-            return sort.value && !isThere(Decision::Lock, 0);
-        case Decision::Note:
-            return sort.type.Child("GoAttribute");
-        case Decision::Model:
-            return &sort == &Component;
-        case Decision::Selection:
-            return &sort == &Component && !isThere(kind, 0);
-        case Decision::Group:
-            return &sort == &Rule;
-        case Decision::Variants:
-            return &sort == &Component && target && !isThere(kind, target);
-        case Decision::Move: // a group only into an older one, or it could come to lie in itself
-            return target && target < thing &&
-                   target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
-        case Decision::Deletion: // what the user has moved there would be nowhere
-            return !IsTarget(thing);
-        default:
-            return true;
-        }
+    switch (kind) {
+    case Decision::Value:
+    case Decision::Lock:
+        return sort.value && !isThere(Decision::Lock, 0);
+    case Decision::Own:
+        return sort.type.Child("GoAttribute");
+    case Decision::Model:
+        return &sort == &Component;
+    case Decision::Selection:
+        return &sort == &Component && !isThere(kind, 0);
+    case Decision::Group:
+        return &sort == &Rule;
+    case Decision::Variants:
+        return &sort == &Component && target && !isThere(kind, target);
+    case Decision::Move: // a group only into an older one, or it could come to lie in itself
+        return target && target < thing &&
+               target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
+    case Decision::Deletion: // what the user has moved there would be nowhere
+        return !IsTarget(thing);
+    default:
+        return true;
+    }
 }
 
 // What users gave a deleted thing is gone with it. Other things that belong to it are still sent.
@@ -82,6 +80,18 @@ void Decided::Add(const Decision& decision)
     if (decision.kind == Decision::Deletion)
         Drop([&](const Decision& each) { return each.thing == decision.thing; });
     m_all.push_back(decision);
+}
+
+// With one of the same name.
+std::optional<Decision> Decided::Replace(int thing, const std::string& text, const RandomBoard& now)
+{
+    const Thing& deleted = now.things.at(thing);
+    const Sort& sort = *deleted.sort;
+    const int owner = OwnerOf(thing, now);
+    // Components need pins, and findings come from runs.
+    if (&sort == &Component || &sort == &Pin || &sort == &Finding || deleted.name.empty() || IsDeleted(owner, now))
+        return {};
+    return m_all.emplace_back(Decision{Decision::Own, owner, text, 0, deleted.name, &sort});
 }
 
 std::optional<Decision> Decided::TakeBack(int thing)
@@ -110,6 +120,17 @@ int Decided::OwnerOf(int number, const RandomBoard& now) const
 bool Decided::IsWithin(int number, int owner, const RandomBoard& now) const
 {
     return number == owner || (number && IsWithin(OwnerOf(number, now), owner, now));
+}
+
+bool Decided::HasDouble(const RandomBoard& now) const
+{
+    return std::ranges::any_of(m_all, [&](const Decision& own) {
+        return own.kind == Decision::Own && !own.then && std::ranges::any_of(now.things, [&](const auto& each) {
+                   const auto& [number, thing] = each;
+                   return thing.sort == own.sort && thing.name == own.name && OwnerOf(number, now) == own.thing &&
+                          !IsDeleted(number, now);
+               });
+    });
 }
 
 bool Decided::IsDeleted(int number, const RandomBoard& now) const

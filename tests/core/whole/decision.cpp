@@ -33,15 +33,6 @@ template <class T> T Own(const std::string& name, const Design& design)
     return own;
 }
 
-void AddNote(Handle& object, const Decision& decision, const Design& design)
-{
-    DVQ_GoAttribute note;
-    note.Create(&design);
-    note.SetName(decision.name.c_str());
-    note.SetValue(decision.text.c_str());
-    object.GetHandle()->Include(&RelationOf(object, "GoAttribute"), note.GetHandle());
-}
-
 void MoveTo(Handle& parent, Handle& child)
 {
     const auto holds = [&](const ChildFacts& relation) {
@@ -52,6 +43,18 @@ void MoveTo(Handle& parent, Handle& child)
         relation.include(parent, child);
     else
         parent.GetHandle()->Include(relation.id, child.GetHandle());
+}
+
+void MakeOwn(const Decision& decision, Handle* owner, const Design& design)
+{
+    const TypeFacts& type = decision.sort->type;
+    AnyHandle own(type, nullptr);
+    own.Create(&design);
+    own.SetValue(*type.Property("Name"), SYS_String(decision.name));
+    if (decision.sort->value)
+        own.SetValue(*type.Property(decision.sort->value), SYS_String(decision.text));
+    if (owner)
+        MoveTo(*owner, own);
 }
 
 // Of a decision that waits, the object isn't there.
@@ -76,7 +79,7 @@ void PutIntoOwn(const Decision& decision, Handle* object, const Design& design)
 
 std::string Decision::Tell(const RandomBoard& board) const
 {
-    const char* const kinds[] = {"value",    "lock",  "name",    "note", "model",
+    const char* const kinds[] = {"value",    "lock",  "name",    "own",  "model",
                                  "selector", "group", "variant", "move", "deletion"};
     return std::string(kinds[kind]) + ' ' + name + ' ' + text + " on " + board.Tell(thing) +
            (target ? " to " + board.Tell(target) : "") + "; ";
@@ -88,6 +91,8 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
     const std::unique_ptr<Handle> target = decision.then ? nullptr : Find(decision.target, board, design);
     if (decision.IsAboutOwn())
         PutIntoOwn(decision, object.get(), design);
+    if (decision.kind == Decision::Own && (object || decision.sort->owners.empty()))
+        MakeOwn(decision, object.get(), design);
     if (!object)
         return false;
 
@@ -104,9 +109,6 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
     }
     case Decision::NewName:
         return object->SetValue(*type.Property("Name"), text);
-    case Decision::Note:
-        AddNote(*object, decision, design);
-        return true;
     case Decision::Variants:
     case Decision::Move:
         if (target)

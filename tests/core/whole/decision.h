@@ -6,11 +6,13 @@
 
 // A change that a user makes to one thing.
 struct Decision {
-    enum Kind { Value, Lock, NewName, Note, Model, Selection, Group, Variants, Move, Deletion } kind;
+    enum Kind { Value, Lock, NewName, Own, Model, Selection, Group, Variants, Move, Deletion } kind;
     int thing;
     std::string text;
-    int target = 0;        // where it moves to, or the variant that it joins
-    std::string name = ""; // of a note
+    int target = 0; // where it moves to, or the variant that it joins
+    // Of the host's own that is made: a note on the thing, or what takes the place of a deleted one, within the thing.
+    std::string name = "";
+    const Sort* sort = &Attribute;
     std::shared_ptr<const RandomBoard> then = nullptr,
                                        last = nullptr; // the board of its thing and target, while it waits for them
 

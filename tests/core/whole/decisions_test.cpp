@@ -58,6 +58,8 @@ public:
     void Open();
     void Work();
     void Save();
+    // Whether the rules tell what becomes of all decisions.
+    bool IsClear() const { return !m_decided.HasDouble(m_sent); }
     // From the board on which the same is decided directly.
     std::string Differences();
 
@@ -190,9 +192,6 @@ void Host::Save()
     m_design->Save(decisions.GetRoot(), true);
     EXPECT_TRUE(board.Save(m_folder / "board.xml") && decisions.Save(m_folder / "decisions.xml"));
     m_decided.Save(m_sent);
-    if (getenv("KEEP"))
-        std::filesystem::copy(m_folder / "decisions.xml",
-                              std::string(getenv("KEEP")) + std::to_string(m_saves++) + ".xml",
 }
 
 void Host::Work()
@@ -219,13 +218,12 @@ void Host::Decide(bool isComplete)
     using enum Decision::Kind;
     const Sort& sort = *m_sent.things.at(thing).sort;
     Decision decision{
-        m_chance.Any({Value, Value, Lock, NewName, Note, Model, Selection, Group, Variants, Move, Deletion}), thing,
+        m_chance.Any({Value, Value, Lock, NewName, Own, Model, Selection, Group, Variants, Move, Deletion}), thing,
         m_chance.NewText("d")};
     if (decision.kind == NewName && &sort == &Pin && !isComplete)
         return; // it begins with that of the pin's component, which may be about to change
-    if (getenv("NOF3") && *getenv("NOF3") && decision.kind == Deletion && !isComplete)
-        if (decision.kind == Note)
-            decision.name = "Note " + decision.text;
+    if (decision.kind == Own)
+        decision.name = "Note " + decision.text;
     if (decision.kind == Move)
         decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
     if (decision.kind == Variants && &sort == &Component)
@@ -238,6 +236,11 @@ void Host::Decide(bool isComplete)
         return;
     m_decided.Add(decision);
     story += decision.Tell(m_sent);
+    if (decision.kind == Deletion && m_chance.Below(2))
+        if (const auto other = m_decided.Replace(thing, m_chance.NewText("d"), m_sent)) {
+            ::Decide(*other, m_sent, *m_design);
+            story += other->Tell(m_sent);
+        }
 }
 
 void Host::TakeBack()
@@ -279,75 +282,51 @@ void Host::GoOn()
         m_client = before;
         return;
     }
-    if (getenv("NOGONE") && *getenv("NOGONE"))
-        for (int n : gone)
-            if (m_decided.IsDecided(n)) {
-                m_client = before;
-                return;
-                story += "the client: " + change + "sends ";
-                for (const int number : gone) {
-                    EXPECT_EQ(0, m_design->OnDeleteObject(m_sent.Uid(number)));
-                    m_decided.OnGone(number, m_sent);
-                }
-                for (const int number : gone)
-                    m_sent.things.erase(number);
-                Send(sent);
-                for (const int number : sent)
-                    m_decided.OnSent(number, m_sent);
-                m_decided.Apply(m_sent);
-                m_design->OnEndLoad();
-            }
-
-    std::string Host::Differences()
-    {
-        Design expected;
-        for (const auto& [number, thing] : m_sent.things)
-            m_sent.Send(number, expected);
-        expected.OnEndLoad();
-        for (const Decision& decision : m_decided.All())
-            ::Decide(decision, m_sent, expected);
-        expected.OnEndLoad();
-        return ::Differences(Described(expected, m_isFromFiles), Described(*m_design, m_isFromFiles));
+    story += "the client: " + change + "sends ";
+    for (const int number : gone) {
+        EXPECT_EQ(0, m_design->OnDeleteObject(m_sent.Uid(number)));
+        m_decided.OnGone(number, m_sent);
     }
+    for (const int number : gone)
+        m_sent.things.erase(number);
+    Send(sent);
+    for (const int number : sent)
+        m_decided.OnSent(number, m_sent);
+    m_decided.Apply(m_sent);
+    m_design->OnEndLoad();
+}
+
+std::string Host::Differences()
+{
+    Design expected;
+    for (const auto& [number, thing] : m_sent.things)
+        m_sent.Send(number, expected);
+    expected.OnEndLoad();
+    for (const Decision& decision : m_decided.All())
+        ::Decide(decision, m_sent, expected);
+    expected.OnEndLoad();
+    return ::Differences(Described(expected, m_isFromFiles), Described(*m_design, m_isFromFiles));
+}
 
 } // namespace
 
 TEST(Decisions, AreCarriedThroughSessions)
 {
     constexpr unsigned Seeds = 48;
-    if (getenv("SHOW")) {
-        Host host(std::stoul(getenv("SEED")));
+    const unsigned first = Seeds * unsigned(GTEST_FLAG_GET(random_seed));
+    for (unsigned seed = first; seed < first + Seeds; ++seed) {
+        Host host(seed);
         for (int session = 0; session < 4; ++session) {
             host.Open();
+            if (!host.IsClear())
+                break;
+            if (const std::string differences = host.Differences(); !differences.empty()) {
+                ADD_FAILURE() << "seed " << seed << ", session " << session << ": " << host.story << '\n'
+                              << differences;
+                break;
+            }
             host.Work();
             host.Save();
         }
-        std::cout << host.story;
-        return;
-        if (getenv("SEED")) {
-            Host host(std::stoul(getenv("SEED")));
-            for (int session = 0; session < 4; ++session) {
-                host.Open();
-                if (const std::string differences = host.Differences(); !differences.empty()) {
-                    ADD_FAILURE() << host.story << '\n' << differences;
-                    break;
-                }
-                host.Work();
-                host.Save();
-            }
-            return;
-            const unsigned first = Seeds * unsigned(GTEST_FLAG_GET(random_seed));
-            for (unsigned seed = first; seed < first + Seeds; ++seed) {
-                Host host(seed);
-                for (int session = 0; session < 4; ++session) {
-                    host.Open();
-                    if (const std::string differences = host.Differences(); !differences.empty()) {
-                        ADD_FAILURE() << "seed " << seed << ", session " << session << ": " << host.story << '\n'
-                                      << differences;
-                        break;
-                    }
-                    host.Work();
-                    host.Save();
-                }
-            }
-        }
+    }
+}

@@ -10,14 +10,14 @@ DBUID IsToBeDeleted{"?Note\nIsToBeDeleted"};
 DBUID IsEmptiedByUser{"?Note\nIsEmptiedByUser"};
 DBUID IsNamedAhead{"?Note\nIsNamedAhead"};
 DBUID SentName{"?Note\nSentName"};
-DBUID SentLength{"?Note\nSentLength"};
+DBUID SuffixLength{"?Note\nSuffixLength"};
 DBUID ItemRead{"?Note\nItemRead"};
 DBUID ItemSaved{"?Note\nItemSaved"};
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
     DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &IsToBeDeleted, &IsEmptiedByUser, &IsNamedAhead,
-                            &SentName,   &SentLength,   &ItemRead,      &ItemSaved};
+                            &SentName,   &SuffixLength, &ItemRead,      &ItemSaved};
     static std::once_flag numbered;
     std::call_once(numbered, [&] {
         for (DBUID* note : notes)

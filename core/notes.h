@@ -21,8 +21,8 @@ extern DBUID IsNamedAhead;
 
 // The name that was sent for a layer while another one bore it.
 extern DBUID SentName;
-// How long a pin's name was before it got "_(n)" because another pin bore it.
-extern DBUID SentLength;
+// How long the "_(n)" is that a pin's name has got because another pin bore it.
+extern DBUID SuffixLength;
 
 // The name of the item that an object was last read from, and of the one that it was last saved to if that is another.
 extern DBUID ItemRead, ItemSaved;

@@ -1,25 +1,18 @@
 #pragma once
 
 #include "core/database.h"
-#include "platform/database/author.h"
+#include "platform/database/known_name.h"
 #include "platform/database/uid.h"
 #include "schema/common/children.h"
 
-#include <string>
-#include <unordered_map>
 #include <vector>
 
 namespace sdb {
 
-// The name by which clients know the object, whatever a user has called it since.
+// The completion knows objects by the names that clients know.
 inline qor_ns::SYS_String NameForClients(const cHandle& object)
 {
-    qor_ns::SYS_String name;
-    if (object.IsValid())
-        object.GetHandle()->GetProp(&qor_ns::SDBAIF::ClientNameID(), name);
-    if (name.empty() || name == qor_ns::SDBAIF::NoName)
-        name = object.GetName();
-    return name;
+    return object.IsValid() ? qor_ns::SDBAIF::KnownNameOf(*object.GetHandle()) : qor_ns::SYS_String();
 }
 
 // Whether a client has sent the object, and no file has brought it. An object from a file was complete, or a user has
@@ -32,21 +25,12 @@ inline bool IsReceived(const Handle& object)
 // The objects of a type by the names that clients know.
 template <class T> class ObjectsByName {
 public:
-    explicit ObjectsByName(const SDB_Database& design) : m_design(design)
-    {
-        for (T object; object.GetNext(&design);)
-            if (IsRenamed(object))
-                m_renamed.emplace(NameForClients(object), object);
-    }
+    explicit ObjectsByName(const SDB_Database& design) : m_design(design) {}
 
     T Find(const qor_ns::SYS_String& name) const
     {
-        if (const auto renamed = m_renamed.find(name); renamed != m_renamed.end())
-            return renamed->second;
         T object;
-        object.GetByName(&m_design, name.c_str());
-        while (object.IsValid() && (IsRenamed(object) || object.GetName() != name))
-            object.GetNext(&m_design);
+        object.SetHandle(m_design.GetObject()->GetByKnownName(object.GetTypeId(), name.c_str()));
         return object;
     }
 
@@ -62,14 +46,7 @@ public:
     }
 
 private:
-    static bool IsRenamed(const T& object)
-    {
-        qor_ns::SYS_String name;
-        return object.GetHandle()->GetProp(&qor_ns::SDBAIF::ClientNameID(), name) && !name.empty();
-    }
-
     const SDB_Database& m_design;
-    std::unordered_map<std::string, T> m_renamed;
 };
 
 // For deleting: a walk that has lost its object would start again.

@@ -1,5 +1,6 @@
 #include "core/storage/client_path.h"
 
+#include "core/notes.h"
 #include "platform/database/author.h"
 
 #include <climits>
@@ -24,6 +25,8 @@ SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
         name = NameInPath(table, object);
     else if (name == NoName)
         name.clear();
+    if (const std::size_t suffix = Note::Read<int>(&object, Note::SuffixLength); suffix < name.size())
+        name.resize(name.size() - suffix);
     if (name.empty() && table.name && table.name->substitute)
         object.GetProp(table.type.Property(table.name->substitute)->id, name);
     return name;
@@ -64,7 +67,7 @@ std::size_t ClientKeyOf(std::string_view name, iDBObject* owner)
     if (!owner)
         return std::hash<std::string_view>()(name);
     const SYS_String ownerName = ClientNameOf(StorageTable::Of(*owner), *owner);
-    if (!ownerName.empty() && name.starts_with(ownerName + "."))
+    if (name.starts_with(ownerName + "."))
         name.remove_prefix(ownerName.size() + 1);
     return std::hash<std::string_view>()(name) * 31 + std::hash<const void*>()(owner);
 }

@@ -47,22 +47,51 @@ void ClientView::Enter(const SYS_String& item, iDBObject& made)
     m_items[&StorageTable::Of(made).type][item] = &made;
 }
 
-template <class Visit> void ClientView::ForNumbered(const TypeFacts& type, Visit visit)
+// All objects that clients have given UIDs, whether the host has deleted them or not.
+void ClientView::ForNumbered(const TypeFacts& type, const Visit& visit)
 {
     const iDatabase& root = *design.GetObject();
     const StorageTable& table = StorageTable::Of(type);
+    const auto textOf = [](std::optional<std::int64_t> uid, const std::string& name) {
+        return (uid && *uid < FirstOwnUID ? std::to_string(*uid) : "") + '\n' + name;
+    };
+    const auto visitOwned = [&](std::int64_t uid, const SYS_String& name, const ClientOwner& owner) {
+        const auto* const deleted = owner.type && !owner.object ? deletions.WithUID(*owner.type, owner.uid) : nullptr;
+        visit(uid, name,
+              textOf(owner.type ? std::optional(owner.uid) : std::nullopt,
+                     owner.object ? std::string(ClientNameOf(StorageTable::Of(*owner.object), *owner.object))
+                     : deleted    ? deleted->name
+                                  : ""));
+    };
     for (iDBObject* object = root.GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
         if (const auto uid = ClientUIDOf(*object); uid && IsKnownToClients(*object))
-            visit(*uid, ClientNameOf(table, *object), ClientOwner(table, *object));
+            visitOwned(*uid, ClientNameOf(table, *object), ClientOwner(table, *object));
+
+    const auto isGone = [&](std::optional<std::int64_t> uid) { return uid && !root.GetByUID(type.id, *uid); };
     for (const auto& [item, deletion] : deletions.Of(type))
-        if (deletion.uid && deletion.isDecided && !root.GetByUID(type.id, *deletion.uid))
-            visit(*deletion.uid, deletion.name, ClientOwner(deletion.ownerType, deletion.ownerUID, root));
+        if (deletion.isDecided && isGone(deletion.uid))
+            visitOwned(*deletion.uid, deletion.name, ClientOwner(deletion.ownerType, deletion.ownerUID, root));
+    const auto nameIn = [](const TypeFacts& of, std::string_view item, std::optional<std::int64_t> uid) {
+        return std::string(ItemPath(StorageTable::Of(of), item).NameWithout(uid));
+    };
+    for (iStorageItem* document : m_waiting)
+        if (iStorageItem* section = document->GetChild(type.id->key))
+            ForChildren(*section, [&](iStorageItem& item) {
+                const auto uid = UIDIn(item);
+                if (!IsDeleted(item) || !isGone(uid) || deletions.WithUID(type, *uid))
+                    return;
+                const auto owner = OwnerTold(table, item);
+                iStorageItem* const ownerItem = owner ? ItemIn(*document, owner->type, owner->item) : nullptr;
+                const auto ownerUID = ownerItem ? UIDIn(*ownerItem) : std::nullopt;
+                visit(*uid, nameIn(type, item.ViewName(), uid),
+                      textOf(ownerUID, owner ? nameIn(owner->type, owner->item, ownerUID) : ""));
+            });
 }
 
 std::vector<std::int64_t> ClientView::UIDsOf(const TypeFacts& type)
 {
     std::vector<std::int64_t> uids;
-    ForNumbered(type, [&](std::int64_t uid, const SYS_String&, const ClientOwner&) { uids.push_back(uid); });
+    ForNumbered(type, [&](std::int64_t uid, const std::string&, const std::string&) { uids.push_back(uid); });
     return uids;
 }
 
@@ -72,16 +101,9 @@ const SYS_String& ClientView::NumberingOf(const TypeFacts& type)
     if (!isNew)
         return entry->second;
     std::uint64_t sum = 0; // whatever the order
-    ForNumbered(type, [&](std::int64_t uid, const SYS_String& name, const ClientOwner& owner) {
-        std::string path = std::to_string(uid) + '\n' + name.c_str();
-        if (owner.type && owner.uid < FirstOwnUID)
-            path += '\n' + std::to_string(owner.uid);
-        if (owner.object)
-            path += '\n' + ClientNameOf(StorageTable::Of(*owner.object), *owner.object);
-        else if (const auto* deleted = owner.type ? deletions.WithUID(*owner.type, owner.uid) : nullptr)
-            path += '\n' + deleted->name;
+    ForNumbered(type, [&](std::int64_t uid, const std::string& name, const std::string& owner) {
         std::uint64_t hash = 14695981039346656037u; // FNV-1a
-        for (const char letter : path)
+        for (const char letter : std::to_string(uid) + '\n' + name + '\n' + owner)
             hash = (hash ^ std::uint8_t(letter)) * 1099511628211u;
         // A sum of such hashes often stays the same when two objects swap their last letters.
         hash = (hash ^ hash >> 32) * 0x9E3779B97F4A7C15u;

@@ -13,7 +13,11 @@ namespace sdb {
 // The design as clients know it when a load or save of decisions begins, with what the host has deleted of it.
 class ClientView {
 public:
-    ClientView(const SDB_Database& design, Deletions& deletions) : design(design), deletions(deletions) {}
+    // With what documents that wait will delete.
+    ClientView(const SDB_Database& design, Deletions& deletions, std::vector<iStorageItem*> waiting)
+        : design(design), deletions(deletions), m_waiting(std::move(waiting))
+    {
+    }
 
     struct Known {
         std::size_t key;   // of the path
@@ -37,8 +41,10 @@ public:
     std::unordered_set<const iDBObject*> doomed; // a document that is being loaded deletes them
 
 private:
-    template <class Visit> void ForNumbered(const TypeFacts& type, Visit visit);
+    using Visit = std::function<void(std::int64_t uid, const std::string& name, const std::string& owner)>;
+    void ForNumbered(const TypeFacts& type, const Visit& visit);
 
+    const std::vector<iStorageItem*> m_waiting;
     std::unordered_map<const TypeFacts*, std::vector<Known>> m_objects; // by key
     std::unordered_map<const TypeFacts*, std::unordered_map<std::string, iDBObject*>> m_items;
     std::unordered_map<const TypeFacts*, SYS_String> m_numberings;

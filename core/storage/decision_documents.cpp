@@ -50,6 +50,14 @@ void DecisionDocuments::Load(const iStorageItem& root)
     LoadWaiting();
 }
 
+ClientView DecisionDocuments::View() const
+{
+    std::vector<iStorageItem*> waiting;
+    for (const auto& document : m_waiting)
+        waiting.push_back(&document->Root());
+    return {m_design, m_storage.deletions, waiting};
+}
+
 // What a document tells again, or otherwise, no longer waits.
 void DecisionDocuments::Replace(const Document& later)
 {
@@ -72,7 +80,7 @@ bool DecisionDocuments::LoadWaiting()
     m_taken.reset();
     if (m_waiting.empty())
         return false;
-    ClientView view(m_design, m_storage.deletions);
+    ClientView view = View();
     std::vector<std::shared_ptr<Decisions>> all;
     for (const auto& document : m_waiting)
         all.push_back(
@@ -105,7 +113,7 @@ void DecisionDocuments::Save(iStorageItem& root)
         if (type->section)
             own.GetChild(type->id->key, true);
 
-    ClientView view(m_design, m_storage.deletions);
+    ClientView view = View();
     const auto items = std::make_shared<DecidedItems>(view, own);
     m_storage.SaveSections(own, true, items);
     items->AddDeletions();
@@ -119,7 +127,7 @@ void DecisionDocuments::Save(iStorageItem& root)
 void DecisionDocuments::SaveWaiting(iStorageItem& root)
 {
     iStorageItem& earlier = *root.GetChild(Earlier, true);
-    ClientView view(m_design, m_storage.deletions);
+    ClientView view = View();
     for (int number = 0; const auto& document : m_waiting) {
         ForItems(document->Root(), [&](const TypeFacts& type, iStorageItem& item) {
             if (IsReplaced(*document, type, item))
@@ -226,7 +234,7 @@ void DecisionDocuments::Keep(iDBObject& object)
         return;
     if (!m_taken) {
         Document& document = **m_waiting.insert(m_waiting.begin(), std::make_unique<Document>());
-        m_taken = std::make_unique<Taken>(ClientView(m_design, m_storage.deletions), document, nullptr);
+        m_taken = std::make_unique<Taken>(View(), document, nullptr);
         m_taken->items = std::make_shared<DecidedItems>(m_taken->view, document.Root());
     }
     if (!m_taken->document.formerUIDs->contains(&type))

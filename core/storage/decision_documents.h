@@ -42,6 +42,7 @@ private:
         std::shared_ptr<DecidedItems> items;
     };
 
+    ClientView View() const;
     void Replace(const Document& later);
     void Keep(iDBObject& object);
     void SaveWaiting(iStorageItem& root);

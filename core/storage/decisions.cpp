@@ -22,16 +22,6 @@ bool IsReference(const iStorageItem& item)
     return item.GetIntAttribute("sent") || item.GetIntAttribute("made");
 }
 
-std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item)
-{
-    const DBUID* const qualifier = table.name->qualifier;
-    if (!qualifier)
-        return ItemPath(table, item.ViewName()).owner;
-    const auto owner = std::ranges::find(table.type.parents, qualifier, &ParentFacts::relation);
-    const SYS_String name = item.GetStringAttribute("owner");
-    return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
-}
-
 Decisions::Decisions(SDB_Database& design, ClientView& view, iStorageItem& root, const FormerUIDs& formerUIDs,
                      bool isLate)
     : m_design(design), m_view(view), m_root(root), m_formerUIDs(formerUIDs), m_isLate(isLate)

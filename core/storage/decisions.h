@@ -12,8 +12,6 @@ using FormerUIDs = std::unordered_map<const TypeFacts*, UIDList>;
 
 // Whether an item makes no object, so that it may be there only for others to speak of.
 bool IsReference(const iStorageItem& item);
-// The object within which the name of an item's object counts.
-std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item);
 
 // A document that has nothing but what users have decided, while it is loaded. What it is about may come later, so its
 // items make nothing that clients send, but wait for it.

@@ -4,11 +4,6 @@
 
 namespace sdb {
 
-bool IsDeleted(const iStorageItem& item)
-{
-    return item.GetIntAttribute("deleted") && item.GetLevel() >= item.GetLevel("deleted");
-}
-
 std::optional<Reference> ItemFinder::OwnerIn(const StorageTable& table, iStorageItem& item)
 {
     const ItemPath path(table, item.ViewName());

@@ -7,8 +7,6 @@
 
 namespace sdb {
 
-bool IsDeleted(const iStorageItem& item);
-
 // Finds the objects that the items of one document stand for, as long as a load lasts.
 class ItemFinder {
 public:

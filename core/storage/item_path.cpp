@@ -24,6 +24,11 @@ iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const SYS_String
     return section && !name.empty() ? section->GetChild(name.c_str()) : nullptr;
 }
 
+bool IsDeleted(const iStorageItem& item)
+{
+    return item.GetIntAttribute("deleted") && item.GetLevel() >= item.GetLevel("deleted");
+}
+
 ItemPath::ItemPath(const StorageTable& table, std::string_view item) : name(item)
 {
     if (table.owners.empty())
@@ -45,6 +50,16 @@ std::string_view ItemPath::NameWithout(std::optional<std::int64_t> uid) const
 {
     const std::string mark = '\n' + (uid ? std::to_string(*uid) : "");
     return name.ends_with(mark) ? name.substr(0, name.size() - mark.size()) : name;
+}
+
+std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item)
+{
+    const DBUID* const qualifier = table.name->qualifier;
+    if (!qualifier)
+        return ItemPath(table, item.ViewName()).owner;
+    const auto owner = std::ranges::find(table.type.parents, qualifier, &ParentFacts::relation);
+    const SYS_String name = item.GetStringAttribute("owner");
+    return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
 }
 
 SYS_String NameIn(const StorageTable& table, iStorageItem& item)

@@ -17,6 +17,7 @@ template <class Visit> void ForChildren(iStorageItem& parent, Visit visit)
         visit(*child);
 }
 
+bool IsDeleted(const iStorageItem& item);
 // Null when the document has none of the name.
 iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const SYS_String& name);
 // Visits the items of a document of decisions, each with its type.
@@ -42,6 +43,9 @@ struct ItemPath {
     // Without the UID that tells the object from others of its path.
     std::string_view NameWithout(std::optional<std::int64_t> uid) const;
 };
+
+// The object within which the name of a decision's object counts.
+std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item);
 
 // The name that an item gives its object.
 SYS_String NameIn(const StorageTable& table, iStorageItem& item);

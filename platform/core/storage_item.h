@@ -49,6 +49,7 @@ public:
 
     // Whether it has an attribute or a child item.
     virtual bool HasContent() const = 0;
+    bool IsEmpty() const { return !HasContent(); }
 
     // Takes the item and all beneath it out of the document. Inherited items stay, as if they had never been changed.
     virtual void Remove() = 0;

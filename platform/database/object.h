@@ -94,6 +94,9 @@ public:
     // This passes over the free places of a relation that is filled by position.
     virtual iDBObject* GetMember(const DBUID* id, std::int64_t number) const { return GetChild(id, number); }
     virtual iDBObject* GetByName(const DBUID* /*id*/, const char* /*name*/) const { return nullptr; }
+    // By the name that the present author knows. What a client says by name, it says by the names that it has sent,
+    // whatever users have called the objects since.
+    virtual iDBObject* GetByKnownName(const DBUID* id, const char* name) const { return GetByName(id, name); }
     // The neighbours in a relation, or among the objects of the type. Only in a shared relation does the parent
     // matter: without it, the first parent's children are walked.
     virtual iDBObject* GetNextPeer(const DBUID* /*id*/, const iDBObject* /*parent*/ = nullptr) const { return nullptr; }

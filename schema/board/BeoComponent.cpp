@@ -2,7 +2,7 @@
 
 #include "core/exchange_database.h"
 #include "core/notes.h"
-#include "platform/database/author.h"
+#include "platform/database/known_name.h"
 #include "schema/board/BeoCell.h"
 #include "schema/board/BeoCellPlacementOutline.h"
 #include "schema/board/BeoLayer.h"
@@ -72,9 +72,7 @@ std::map<SYS_String, Convertor> PlacedOutlines(const DVQ_BeoCell& cell, const DV
 // The layer for which the group has been made, whatever a user has called it since.
 SYS_String LayerOf(const DVQ_CompGeometryGroup& group)
 {
-    SYS_String name;
-    group.GetHandle()->GetProp(&SDBAIF::ClientNameID(), name);
-    return name.empty() ? group.GetName() : name;
+    return SDBAIF::KnownNameOf(*group.GetHandle());
 }
 
 bool IsUsersOwn(const DVQ_CompGeometryGroup& group)
@@ -227,10 +225,12 @@ int DVQ_BeoComponent::DVQLoader::OnEndObjectUpdate()
 
 int DVQ_BeoComponent::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)
 {
+    if (!IsCodeOf(code, SchemaIds::DBUID_BeoComponent_Name))
+        return OwnLoader::OnSetAttributeString(code, value);
+    const SYS_String formerName = Current().GetName();
     const int answer = OwnLoader::OnSetAttributeString(code, value);
-    if (IsCodeOf(code, SchemaIds::DBUID_BeoComponent_Name))
-        for (DVQ_BeoPin pin; Current().GetNextBeoPin(&pin);)
-            pin.UpdatePinName();
+    for (DVQ_BeoPin pin; Current().GetNextBeoPin(&pin);)
+        pin.UpdatePinName(formerName);
     return answer;
 }
 

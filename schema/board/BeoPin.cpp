@@ -1,13 +1,20 @@
 #include "schema/board/BeoPin.h"
 
 #include "core/notes.h"
-#include "platform/database/author.h"
+#include "platform/database/known_name.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 
 using qor_ns::SYS_String;
 using namespace qor_ns::SDBAIF;
 namespace Note = sdb::Note;
+
+// What has to stand behind the name while another pin bears it.
+static std::string SuffixFor(const DVQ_BeoPin& pin, const SYS_String& name)
+{
+    const iDBObject* const bearer = pin.GetHandle()->GetDatabase()->GetByName(pin.Facts.id, name.c_str());
+    return bearer && bearer != pin.GetHandle() ? "_(" + std::to_string(pin.GetHandle()->GetFreeNumber(name)) + ")" : "";
+}
 
 static EPinType PinTypeOf(EBeePinChainedType type)
 {
@@ -26,32 +33,40 @@ static EPinType PinTypeOf(EBeePinChainedType type)
     }
 }
 
-// A pin that is sent again keeps the name that it had, also when a user has renamed the component since.
-static SYS_String NameOf(const DVQ_BeoComponent& component)
+// What a user calls the pin stays, behind the name that the component has by now.
+static void MoveUsersName(DVQ_BeoPin& pin, const SYS_String& clientName, const SYS_String& formerComponent,
+                          const SYS_String& component)
 {
-    SYS_String name;
-    if (Authorship::CountsAsSent())
-        component.GetHandle()->GetProp(&ClientNameID(), name);
-    return name.empty() || name == NoName ? component.GetName() : name;
+    const SYS_String shortName = pin.SDB_BeoPin::GetShortName();
+    SYS_String name = pin.GetName();
+    for (const SYS_String& former :
+         {formerComponent, SYS_String(clientName.substr(0, clientName.rfind("." + shortName)))})
+        if (name.starts_with(former + ".")) {
+            name.replace(0, former.size(), component);
+            break;
+        }
+    Note::Write(pin, ClientNameID(), SYS_String(component + "." + shortName));
+    const Authorship nobody(Author::Nobody);
+    pin.SetNameDirect(name + SuffixFor(pin, name));
 }
 
-void DVQ_BeoPin::UpdatePinName()
+void DVQ_BeoPin::UpdatePinName(const SYS_String& formerComponent)
 {
     DVQ_BeoComponent component;
     if (!GetBeoComponent(&component))
         return;
+    // A pin that is sent again keeps the name that it had, also when a user has renamed the component since.
+    SYS_String name = KnownNameOf(*component.GetHandle());
+    if (const auto clientName = Note::Read<SYS_String>(*this, ClientNameID()); !clientName.empty())
+        return MoveUsersName(*this, clientName, formerComponent, name);
+
     const SYS_String shortName = SDB_BeoPin::GetShortName();
-    SYS_String name = NameOf(component);
     // Until the component's name arrives, a suffix would stay for a clash that is none.
     const bool mayBeAlike = name.empty();
     name += '.';
     name += shortName;
-
-    const auto* const bearer = mayBeAlike ? nullptr : GetHandle()->GetDatabase()->GetByName(Facts.id, name.c_str());
-    if (bearer && bearer != GetHandle()) {
-        const std::string suffix = "_(" + std::to_string(GetHandle()->GetFreeNumber(name)) + ")";
-        if (!Note::Read<int>(*this, Note::SentLength))
-            Note::Write(*this, Note::SentLength, int(shortName.size()));
+    if (const std::string suffix = mayBeAlike ? "" : SuffixFor(*this, name); !suffix.empty()) {
+        Note::Write(*this, Note::SuffixLength, Note::Read<int>(*this, Note::SuffixLength) + int(suffix.size()));
         SetShortName(shortName + suffix);
         name += suffix;
     }
@@ -60,16 +75,17 @@ void DVQ_BeoPin::UpdatePinName()
 
 void DVQ_BeoPin::TakeSentName()
 {
-    const int length = Note::Read<int>(*this, Note::SentLength);
+    const int length = Note::Read<int>(*this, Note::SuffixLength);
     DVQ_BeoComponent component;
     if (!length || !GetBeoComponent(&component))
         return;
-    const SYS_String sent = SDB_BeoPin::GetShortName().substr(0, length);
-    const SYS_String name = NameOf(component) + "." + sent;
+    const SYS_String shortName = SDB_BeoPin::GetShortName();
+    const SYS_String sent = shortName.substr(0, shortName.size() - length);
+    const SYS_String name = KnownNameOf(*component.GetHandle()) + "." + sent;
     const bool hasSuffix = GetName().starts_with(name + "_("); // or else a host has renamed it
     if (hasSuffix && GetHandle()->GetDatabase()->GetByName(Facts.id, name.c_str()))
         return;
-    Note::Write(*this, Note::SentLength, 0);
+    Note::Write(*this, Note::SuffixLength, 0);
     if (!hasSuffix)
         return;
     SetShortName(sent);
@@ -101,7 +117,8 @@ int DVQ_BeoPin::DVQLoader::OnSetAttributeString(std::int16_t code, const char* v
 {
     if (!IsCodeOf(code, SchemaIds::DBUID_BeoPin_Name))
         return OwnLoader::OnSetAttributeString(code, value);
-    Note::Write(Current(), Note::SentLength, 0);
+    Note::Write(Current(), Note::SuffixLength, 0);
+    Note::Write(Current(), ClientNameID(), SYS_String()); // no user's name outlasts the client's own
     Current().SetShortName(value);
     Current().UpdatePinName();
     return Answer();

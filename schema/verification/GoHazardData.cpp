@@ -2,6 +2,7 @@
 
 #include "core/exchange_database.h"
 #include "platform/core/number.h"
+#include "platform/database/known_name.h"
 #include "schema/common/value_names.h"
 #include "schema/verification/GoHazardDrawing.h"
 #include "schema/verification/GoHazardRule.h"
@@ -19,9 +20,10 @@ namespace {
 void PutUnderRule(const SDB_Database& database, DVQ_GoHazardData& violation, const SYS_String& name)
 {
     DVQ_GoHazardRule rule;
-    if (violation.GetGoHazardRule(&rule) && rule.GetName() == name)
+    if (violation.GetGoHazardRule(&rule) && qor_ns::SDBAIF::KnownNameOf(*rule.GetHandle()) == name)
         return;
-    if (rule.GetByName(&database, name.c_str()))
+    rule.SetHandle(database.GetObject()->GetByKnownName(rule.GetTypeId(), name.c_str()));
+    if (rule.IsValid())
         rule.IncludeGoHazardData(violation);
 }
 

@@ -1,6 +1,7 @@
 #include "schema/verification/attribute_definitions.h"
 
 #include "platform/core/number.h"
+#include "platform/database/known_name.h"
 #include "schema/general/AttributeName.h"
 #include "schema/verification/attribute_items.h"
 
@@ -16,7 +17,7 @@ constexpr int KindBits = 31;
 bool Declares(const DVQ_GoAttribute& definition, const SYS_String& name)
 {
     DVQ_AttributeName entry;
-    return definition.GetAttributeName(&entry) && entry.GetName() == name;
+    return definition.GetAttributeName(&entry) && SDBAIF::KnownNameOf(*entry.GetHandle()) == name;
 }
 
 } // namespace

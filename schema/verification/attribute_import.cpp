@@ -1,11 +1,13 @@
 #include "schema/verification/attribute_import.h"
 
+#include "platform/database/known_name.h"
 #include "schema/analysis/ElecNet.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoLayer.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoVia.h"
+#include "schema/board/Stackup.h"
 #include "schema/common/any_handle.h"
 #include "schema/verification/attribute_definitions.h"
 #include "schema/verification/attribute_items.h"
@@ -19,6 +21,7 @@
 
 using namespace qor_ns;
 using SDBAIF::iDatabase;
+using SDBAIF::KnownNameOf;
 
 namespace sdb {
 
@@ -57,19 +60,25 @@ std::optional<std::int64_t> UIDOf(const OptionsItem& item)
 }
 
 // Clients know a layer by the name that it had before its stackup put its own in front.
+SYS_String StackedName(const iDBObject& stackup, const SYS_String& name)
+{
+    return KnownNameOf(stackup) + "." + name;
+}
+
 iDBObject* FindStackedLayer(const iDatabase& database, const SYS_String& name)
 {
     const DBUID* const type = &SchemaIds::DBUID_Stackup;
     for (const iDBObject* stackup = database.GetChild(type, 0); stackup; stackup = stackup->GetNextPeer(type))
-        if (iDBObject* layer = database.GetByName(SDB_BeoLayer::Facts.id, (StoredName(*stackup) + "." + name).c_str()))
+        if (iDBObject* layer = database.GetByKnownName(SDB_BeoLayer::Facts.id, StackedName(*stackup, name).c_str()))
             return layer;
     return nullptr;
 }
 
 bool Bears(iDBObject& object, const SYS_String& name)
 {
-    DVQ_BeoLayer layer;
-    return StoredName(object) == name || (layer.Reach(&object) && layer.GetShortName() == name);
+    const SYS_String known = KnownNameOf(object);
+    const iDBObject* const stackup = object.GetParent(&SchemaIds::DBUID_Stackup_BeoLayer);
+    return known == name || (stackup && known == StackedName(*stackup, name));
 }
 
 // Null for the empty name. If several objects have the name, the UID decides. A new object takes the UID, unless it is
@@ -82,14 +91,15 @@ iDBObject* FindOrCreate(iDatabase& database, const TypeFacts& type, const SYS_St
     iDBObject* const known = uid ? database.GetByUID(type.id, *uid) : nullptr;
     if (known && Bears(*known, name))
         return known;
-    if (iDBObject* found = database.GetByName(type.id, name.c_str()))
+    if (iDBObject* found = database.GetByKnownName(type.id, name.c_str()))
         return found;
     const bool isLayer = &type == &SDB_BeoLayer::Facts;
     if (iDBObject* found = isLayer ? FindStackedLayer(database, name) : nullptr)
         return found;
 
     AnyHandle made(type, database.Create(type.id));
-    made.Assign(*type.Property("Name"), name);
+    if (made.IsValid()) // a host couldn't give a pin the name that a user has given to another one
+        made.GetHandle()->SetProp(type.Property("Name")->id, name);
     if (uid && !known && !isLayer && made.IsValid())
         made.GetHandle()->SetUID(*uid);
     return made.GetHandle();
@@ -109,7 +119,7 @@ void ImportNets(iDatabase& database, const cHandle& object, OptionsItem& list)
     std::set<SYS_String> missing = listed;
     std::vector<DVQ_BeoNet> unlisted;
     for (DVQ_BeoNet net; electricalNet.GetNextBeoNet(&net);) {
-        if (const SYS_String name = net.GetName(); listed.contains(name))
+        if (const SYS_String name = KnownNameOf(*net.GetHandle()); listed.contains(name))
             missing.erase(name);
         else
             unlisted.push_back(net);

@@ -31,7 +31,7 @@ DVQ_GoAttribute FindAttribute(const Handle& owner, const SYS_String& name)
 {
     DVQ_GoAttribute attribute;
     if (owner.IsValid())
-        attribute.SetHandle(owner.GetHandle()->GetByName(AttributeRelation(owner), name.c_str()));
+        attribute.SetHandle(owner.GetHandle()->GetByKnownName(AttributeRelation(owner), name.c_str()));
     return attribute;
 }
 

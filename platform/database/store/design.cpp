@@ -136,4 +136,12 @@ iDBObject* Design::GetByName(const DBUID* type, const char* name) const
     return population && name && *name ? ReadAhead::Around(population->Names().Find(name)) : nullptr;
 }
 
+iDBObject* Design::GetByKnownName(const DBUID* type, const char* name) const
+{
+    Population* const population = Authorship::CountsAsSent() ? Of(type) : nullptr;
+    if (!population || !name || !*name || population->NamesForClients().IsEmpty())
+        return GetByName(type, name);
+    return population->NamesForClients().Find(name);
+}
+
 } // namespace qor_ns::SDBAIF

@@ -107,6 +107,7 @@ public:
     std::int64_t GetCount(const DBUID* type) const override;
     iDBObject* GetChild(const DBUID* type, std::int64_t position) const override;
     iDBObject* GetByName(const DBUID* type, const char* name) const override;
+    iDBObject* GetByKnownName(const DBUID* type, const char* name) const override;
 
 private:
     // By the parent; a type has one source.

@@ -27,6 +27,7 @@ void Design::Clear()
             object = stays ? population->Next(*object) : population->First();
         }
     }
+    ForEachPopulation([](Population& population) { population.NumberAnew(); });
     attempts.Finish();
 }
 
@@ -127,6 +128,7 @@ void Design::Remove(Object& object)
     Population& population = object.GetPopulation();
     population.Names().Remove(object);
     population.Numbers().Release(object);
+    population.NamesForClients().Leave(object);
     population.UIDs().Remove(object);
     object.LeaveLayer();
     object.ReleaseFields();

@@ -1,5 +1,6 @@
 #include "platform/database/store/object.h"
 
+#include "platform/database/author.h"
 #include "platform/database/store/design.h"
 #include "platform/database/store/text.h"
 
@@ -116,6 +117,8 @@ bool Object::SetUID(std::int64_t uid)
         return false;
     std::memcpy(value, &uid, sizeof uid);
     uids.Insert(*this);
+    if (!Schema::Of(Type()).nameProperty && In().IsWatched()) // it has another name now
+        In().AsOne([&] { In().TellOfValue(*this); });
     return true;
 }
 
@@ -125,12 +128,25 @@ std::string_view Object::Name() const
     return offset ? reinterpret_cast<const StoredText*>(Body() + offset)->Get() : std::string_view();
 }
 
+std::string_view Object::ClientName() const
+{
+    const auto* const stored = Find<StoredText>({ClientNameID().id, Role::Value});
+    const std::string_view name = stored ? stored->Get() : std::string_view();
+    return name == NoName ? std::string_view() : name;
+}
+
+// Files hold the names that are made here, so another process has to make the same for the same design.
 void Object::GetName(SYS_String& name) const
 {
-    if (Schema::Of(Type()).nameProperty)
+    if (Schema::Of(Type()).nameProperty) {
         name.assign(Name());
-    else
-        name = FormattedString("%s_%u_%u", GetTypeID()->key, Number(), ObjectHome::Of(*this).epoch);
+        return;
+    }
+    Population& population = GetPopulation();
+    std::int64_t uid;
+    const bool isToldByUID = GetUID(uid) && population.UIDs().Find(uid) == this;
+    name = FormattedString(isToldByUID ? "%s_%ld" : "%s_(%ld)", GetTypeID()->key,
+                           long(isToldByUID ? uid : population.CreationNumberOf(*this)));
 }
 
 std::int64_t Object::GetFreeNumber(const SYS_String& name) const

@@ -111,6 +111,8 @@ public:
 
     // The property Name; empty where the type has none.
     std::string_view Name() const;
+    // The name by which clients know the object, if somebody else has renamed it.
+    std::string_view ClientName() const;
     // Marks the id and the whole object as changed, and as modified if the host has changed them.
     void MarkChanged(int id);
     // Whether the library is completing the design, and the host has decided on this.
@@ -163,6 +165,7 @@ public:
     iDBObject* GetChild(const DBUID* relation, std::int64_t position) const override;
     iDBObject* GetMember(const DBUID* relation, std::int64_t number) const override;
     iDBObject* GetByName(const DBUID* relation, const char* name) const override;
+    iDBObject* GetByKnownName(const DBUID* relation, const char* name) const override;
     iDBObject* GetNextPeer(const DBUID* id, const iDBObject* parent) const override;
     iDBObject* GetPrevPeer(const DBUID* id, const iDBObject* parent) const override;
     bool IsBefore(const DBUID* id, const iDBObject* peer, const iDBObject* parent) const override;
@@ -199,6 +202,7 @@ private:
     void KeepClientName();
     const Object* Owner() const; // within which the name counts
     void Rename(StoredText& name, std::string_view newName);
+    void RenameForClients(StoredText& name, std::string_view newName);
     void MarkChanged(const Field& flags);
     void LeaveToClient(const Field& flags);
     std::uint32_t FlagsAt(const Field& field) const;

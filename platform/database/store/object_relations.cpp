@@ -1,3 +1,4 @@
+#include "platform/database/author.h"
 #include "platform/database/store/design.h"
 #include "platform/database/store/relation.h"
 
@@ -63,6 +64,15 @@ iDBObject* Object::GetMember(const DBUID* id, std::int64_t number) const
 iDBObject* Object::GetByName(const DBUID* id, const char* name) const
 {
     return name ? Relation(id).ChildByName(*const_cast<Object*>(this), name) : nullptr;
+}
+
+iDBObject* Object::GetByKnownName(const DBUID* id, const char* name) const
+{
+    const Relation relation(id);
+    Population* const children = Authorship::CountsAsSent() ? In().Of(In().ChildType(relation.StoredAs())) : nullptr;
+    if (!children || !name || children->NamesForClients().IsEmpty())
+        return GetByName(id, name);
+    return children->NamesForClients().FindChild(relation, *const_cast<Object*>(this), name);
 }
 
 iDBObject* Object::GetNextPeer(const DBUID* id, const iDBObject* parent) const

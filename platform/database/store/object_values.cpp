@@ -153,6 +153,8 @@ int Object::SetProp(const DBUID* property, const SYS_String& value, int index)
 
     if (isName)
         Rename(text, value);
+    else if (property->id == ClientNameID().id)
+        RenameForClients(text, value);
     else
         text.Set(In().GetBlocks(), value);
     return Written(property->id, *field);
@@ -192,7 +194,18 @@ void Object::KeepClientName()
     // Nobody is told: the name that this goes with hasn't changed yet.
     bool added;
     if (const Field* const field = FieldFor(&ClientNameID(), 0, Kind::Text, added))
-        reinterpret_cast<StoredText*>(Body() + field->offset)->Set(In().GetBlocks(), known);
+        RenameForClients(*reinterpret_cast<StoredText*>(Body() + field->offset), known);
+}
+
+void Object::RenameForClients(StoredText& name, std::string_view newName)
+{
+    StoredText text{};
+    text.Set(In().GetBlocks(), newName); // alone needs memory
+    ClientNames& names = GetPopulation().NamesForClients();
+    names.Leave(*this);
+    std::swap(name, text);
+    names.Enter(*this);
+    text.Set(In().GetBlocks(), {});
 }
 
 void Object::KeepClientOwner()

@@ -79,6 +79,7 @@ ObjectHome* Population::Open(std::size_t objectSize)
     home->order = m_nextOrder++;
     home->epoch = page.epoch;
     home->objectSize = std::uint16_t(objectSize);
+    home->createdBefore = m_created;
     (m_last ? m_last->next : m_first) = home;
     return m_last = home;
 }
@@ -90,6 +91,7 @@ Object* Population::Create()
         home = Open(ObjectSize());
     ++home->living;
     ++m_count;
+    ++m_created;
     return new (home->At(home->created++)) Object(home->epoch, m_empty);
 }
 
@@ -168,6 +170,23 @@ Population::Birth Population::LatestBirth() const
 {
     // The latest object may be dead.
     return m_last ? Birth(m_last->order, Space::NumberOf(m_last->At(m_last->created - 1))) : Birth();
+}
+
+std::int64_t Population::CreationNumberOf(const Object& object) const
+{
+    ObjectHome& home = ObjectHome::Of(object);
+    const auto distance = reinterpret_cast<const char*>(&object) - reinterpret_cast<const char*>(home.At(0));
+    return home.createdBefore + distance / home.objectSize + 1;
+}
+
+void Population::NumberAnew()
+{
+    if (m_count) // a listener has made some meanwhile
+        return;
+    if (m_last)
+        m_last->createdBefore -= m_created;
+    m_created = 0;
+    m_nextUID = FirstOwnUID;
 }
 
 std::int64_t Population::NextUID()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/core/event_source.h"
+#include "platform/database/store/client_names.h"
 #include "platform/database/store/index.h"
 #include "platform/database/store/name_numbers.h"
 #include "platform/database/uid.h"
@@ -21,7 +22,8 @@ struct alignas(64) ObjectHome {
     std::uint16_t firstLiving; // none before it is
     const Object* lastWalked;  // whose children were walked last
     int fetched;
-    std::uint32_t emptied; // in which round of news
+    std::uint32_t emptied;      // in which round of news
+    std::int64_t createdBefore; // objects of the type
 
     static ObjectHome& Of(const Object& object)
     {
@@ -66,11 +68,16 @@ public:
     using Birth = std::pair<std::uint32_t, Space::Number>;
     static Birth BirthOf(const Object& object) { return {ObjectHome::Of(object).order, object.Number()}; }
     Birth LatestBirth() const;
+    // From 1 on, and never the same for two objects until the design is cleared.
+    std::int64_t CreationNumberOf(const Object& object) const;
+    // To be called when a design has been cleared: what it takes in next is numbered as in a new one.
+    void NumberAnew();
 
     SCL::tEvent<SCL::iEvent>& Events() { return m_events; }
     SCL::tEvent<SCL::iEvent>& Deletions() { return m_deletions; }
     Index<ByName>& Names() { return m_names; }
     NameNumbers& Numbers() { return m_numbers; }
+    ClientNames& NamesForClients() { return m_clientNames; }
     Index<ByUID>& UIDs() { return m_uids; }
     std::int64_t NextUID();
 
@@ -83,6 +90,7 @@ private:
     int m_type;
     Layout::Number m_empty;
     std::int64_t m_count = 0;
+    std::int64_t m_created = 0;
     std::int64_t m_nextUID = FirstOwnUID;
     std::uint32_t m_nextOrder = 0;
     ObjectHome* m_first = nullptr;
@@ -93,6 +101,7 @@ private:
     Index<ByName> m_names;
     Index<ByUID> m_uids;
     NameNumbers m_numbers;
+    ClientNames m_clientNames{*this};
 };
 
 } // namespace qor_ns::SDBAIF

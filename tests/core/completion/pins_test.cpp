@@ -37,6 +37,17 @@ TEST_F(Completion, GivesPinsTheirNamesWhenNothingElseBearsThemAnyMore)
     EXPECT_EQ("A", design.Get<DVQ_BeoPin>(1).SDB_BeoPin::GetShortName());
 }
 
+TEST_F(Completion, LeavesAPinWithoutTheNameThatNoClientHasGivenIt)
+{
+    using namespace client;
+    const auto pin = [](int id) { return Uid<DVQ_BeoPin>(id); };
+    design.Receive({Uid<DVQ_BeoComponent>(1), {Name("U1"), Child(pin(1)), Child(pin(2))}});
+    design.Receive({pin(2), {Name("")}});
+    design.Receive({pin(1), {Name("A")}});
+    design.OnEndLoad();
+    EXPECT_EQ((Texts{"U1.A", "U1."}), Names<DVQ_BeoPin>());
+}
+
 TEST_F(Completion, DeletesPinsWithoutAComponentWithTheirPads)
 {
     const auto net = Make<DVQ_BeoNet>("N");

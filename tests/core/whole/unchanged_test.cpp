@@ -13,7 +13,6 @@
 
 #include <fstream>
 #include <memory>
-#include <regex>
 
 using namespace client;
 using qor_ns::SCL::cStorageTree;
@@ -81,9 +80,7 @@ Files Save(Design& design, const Folder& folder)
         design.Save(tree.GetRoot(), modifiedOnly);
         EXPECT_TRUE(tree.Save(folder / name));
         std::ifstream file(folder / name, std::ios::binary);
-        const std::string text(std::istreambuf_iterator<char>(file), {});
-        // The item of an object without a name is called after its place in memory.
-        return std::regex_replace(text, std::regex("_[0-9]+_[0-9]+\""), "\"");
+        return std::string(std::istreambuf_iterator<char>(file), {});
     };
     return {write("board.xml", false), write("decisions.xml", true)};
 }

@@ -106,7 +106,9 @@ TEST_F(StorageItem, CreatesAChildOnlyWhereNoneHasTheName)
     EXPECT_EQ(child, root->GetChild("Name"));
     EXPECT_EQ(nullptr, root->GetChild("name"));
     EXPECT_FALSE(child->HasContent());
+    EXPECT_TRUE(child->IsEmpty());
     EXPECT_TRUE(root->HasContent());
+    EXPECT_FALSE(root->IsEmpty());
     child->Remove();
     EXPECT_FALSE(root->HasContent());
 }

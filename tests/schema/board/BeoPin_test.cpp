@@ -79,6 +79,35 @@ TEST(BeoPin, IsMadeUniqueOnlyWhenItsComponentHasAName)
     EXPECT_EQ("U2.5_(1) 5_(1), U2.5_(1)_(1) 5_(1)_(1), U2.5 5", Names(design));
 }
 
+TEST(BeoPin, KeepsWhatAUserCallsItBehindTheNameOfItsComponent)
+{
+    for (const bool isPinFirst : {true, false}) {
+        Design design;
+        design.Receive({Component(1), {Name("U1")}});
+        for (const int id : {1, 2})
+            ReceivePin(design, id, id == 1 ? "1" : "2");
+        auto pin = design.Get<DVQ_BeoPin>(1);
+        for (const bool isPin : {isPinFirst, !isPinFirst})
+            isPin ? pin.SetName("CLK") : design.Get<DVQ_BeoComponent>(1).SetName("CPU");
+        design.Receive({Component(1), {Child(Pin(1))}});
+        EXPECT_EQ(isPinFirst ? "U1.CLK 1, U1.2 2" : "CPU.CLK 1, U1.2 2", Names(design));
+
+        for (const char* name : {"U5", "U6", "U6"}) {
+            design.Receive({Component(1), {Name(name)}});
+            const std::string component = name;
+            EXPECT_EQ(component + ".CLK 1, " + component + ".2 2", Names(design));
+            EXPECT_TRUE(pin.IsModified(&SDB_Database::DBUID_BeoPin_Name));
+        }
+        ReceivePin(design, 3, "CLK", 2);
+        design.Receive({Component(2), {Name("U7")}});
+        design.Receive({Component(1), {Name("U7")}});
+        EXPECT_EQ("U7.CLK_(1) 1, U7.2 2, U7.CLK CLK", Names(design));
+
+        ReceivePin(design, 1, "1");
+        EXPECT_EQ("U7.1 1, U7.2 2, U7.CLK CLK", Names(design)) << "the client names it itself";
+    }
+}
+
 // Announced by their component they are all alike without a name, and then again with it.
 TEST(BeoPin, FindsAFreeNameAmongThousandsAsFastAsAmongFew)
 {

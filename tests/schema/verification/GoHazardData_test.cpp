@@ -183,6 +183,11 @@ TEST(GoHazardData, StaysUnderARuleOfTheNameInItsText)
     EXPECT_EQ("Bottom", groupOf(2)) << "where it was put since";
     design.Receive({first, {Items(Violations::TextCode, "<RuleName value='Width'/>")}});
     EXPECT_EQ("Width", KnownValuesOf(design.Get<DVQ_GoHazardData>(1)).substr(5));
+
+    design.Get<DVQ_GoHazardRule>(20).SetName("Line width");
+    for (const int violation : {1, 2})
+        design.Receive({Uid<DVQ_GoHazardData>(violation), {Items(Violations::TextCode, "<RuleName value='Width'/>")}});
+    EXPECT_EQ(2, design.Get<DVQ_GoHazardRule>(20).GetGoHazardDataCount()) << "by the name that the client knows";
 }
 
 TEST(GoHazardData, ReadsItsTextIntoItsIdentityButOnlyOnceItHasACategory)

@@ -72,8 +72,8 @@ TYPED_TEST(Categories, DeclareWhatTheHostHasRenamed)
         name.SetName("New");
         design.Receive(
             {Uid<typename TypeParam::Finding>(1),
-             {Parent(Uid<typename TypeParam::Category>(1)), Items(TypeParam::TextCode, "<New value='Top'/>")}});
-        EXPECT_EQ("New=Top>BeoLayer:Top", AttributesOf(design.Get<typename TypeParam::Finding>(1))) << others;
+             {Parent(Uid<typename TypeParam::Category>(1)), Items(TypeParam::TextCode, "<Old value='Top'/>")}});
+        EXPECT_EQ("Old=Top>BeoLayer:Top", AttributesOf(design.Get<typename TypeParam::Finding>(1))) << others;
     }
 }
 

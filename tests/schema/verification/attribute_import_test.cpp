@@ -7,6 +7,8 @@
 #include "schema/board/Stackup.h"
 #include "tests/schema/verification/findings.h"
 
+#include <array>
+
 using namespace findings;
 
 namespace {
@@ -172,6 +174,46 @@ TYPED_TEST(FindingTexts, ChooseAmongObjectsOfOneNameByTheirUID)
         EXPECT_EQ(layer, uids[1]) << text;
     }
     EXPECT_EQ(3, DVQ_BeoComponent::GetCount(this->design.get()));
+}
+
+TYPED_TEST(FindingTexts, MeanTheObjectsThatClientsKnowByTheirNames)
+{
+    Design& design = *this->design;
+    for (const int id : {1, 2, 3})
+        design.Receive({Uid<DVQ_BeoNet>(id), {Name(std::array{"A", "B", "GND"}[id - 1])}});
+    design.Receive({Uid<DVQ_BeoComponent>(1), {Name("U1")}});
+    design.Receive({Uid<DVQ_BeoPin>(1), {Name("1"), Parent(Uid<DVQ_BeoComponent>(1))}});
+    auto stackup = this->template Make<DVQ_Stackup>("S");
+    design.Receive({Uid<DVQ_BeoLayer>(1), {Name("Top")}});
+    auto layer = design.template Get<DVQ_BeoLayer>(1);
+    stackup.IncludeBeoLayer(layer);
+    this->Send("<Gap value='3'/><Signal value='CLK'><Nets><A/></Nets></Signal>");
+
+    for (const int id : {1, 2, 3})
+        design.template Get<DVQ_BeoNet>(id).SetName(std::array{"B", "A", "Ground"}[id - 1]);
+    design.template Get<DVQ_BeoComponent>(1).SetName("CPU");
+    design.template Get<DVQ_BeoPin>(1).SetName("CLK");
+    layer.SetName("Front");
+    DVQ_GoAttribute gap;
+    this->Found().GetNextGoAttribute(&gap);
+    gap.SetName("Distance");
+
+    for (int round = 0; round < 2; ++round) {
+        this->Send("<Gap value='4'/><Signal value='CLK'><Nets><A/><GND/></Nets></Signal><Net value='A'/>"
+                   "<Other value='GND'/><Part value='U1'/><Pin value='U1.1'/><Layer value='Top'/>");
+        EXPECT_EQ("Distance=4 Signal=CLK>ElectricalNet:CLK Net=A>PhysicalNet:B Other=GND>PhysicalNet:Ground "
+                  "Part=U1>BeoComponent:CPU Pin=U1.1>BeoPin:CPU.CLK Layer=Top>BeoLayer:S.Front",
+                  AttributesOf(this->Found()));
+        EXPECT_EQ("ElectricalNet:CLK(B Ground) PhysicalNet:B#1 PhysicalNet:A#2 PhysicalNet:Ground#3 "
+                  "BeoComponent:CPU#1 BeoPin:CPU.CLK#1 BeoLayer:S.Front#1",
+                  this->DesignObjects());
+    }
+    // The client knows nothing of the user's names, and may have others that bear them.
+    for (int round = 0; round < 2; ++round) {
+        this->Send("<Net value='Ground'/><Pin value='CPU.CLK'/>");
+        EXPECT_EQ(4, DVQ_BeoNet::GetCount(&design));
+        EXPECT_EQ(2, DVQ_BeoPin::GetCount(&design));
+    }
 }
 
 TYPED_TEST(FindingTexts, ReferToNothingOnceANewValueNamesNothing)

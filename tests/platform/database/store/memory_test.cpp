@@ -1,4 +1,5 @@
 #include "platform/core/collection.h"
+#include "platform/database/known_name.h"
 #include "tests/platform/database/follower.h"
 #include "tests/platform/database/geometry/figures.h"
 #include "tests/scarce_memory.h"
@@ -59,6 +60,7 @@ protected:
         const auto any = [&](const Objects& objects) { return objects[random() % objects.size()]; };
         const Objects parts = All(part), pins = All(pin);
         const unsigned step = random() % 12;
+        const Authorship author(random() % 2 ? Author::Client : Author::Host);
         if (parts.size() < 3)
             return Try([&] { design->Create(&part); });
         if (pins.size() < 40 || (step == 0 && pins.size() < 150))
@@ -119,6 +121,10 @@ protected:
             for (iDBObject* object : All(*type)) {
                 if (const SYS_String name = NameOf(object); !name.empty()) {
                     EXPECT_EQ(name, NameOf(design->GetByName(type, name.c_str())));
+                }
+                const Authorship client(Author::Client);
+                if (const SYS_String name = KnownNameOf(*object); !name.empty()) {
+                    EXPECT_EQ(name, KnownNameOf(*design->GetByKnownName(type, name.c_str())));
                 }
                 if (std::int64_t uid, same; object->GetUID(uid)) {
                     iDBObject* const found = design->GetByUID(type, uid);

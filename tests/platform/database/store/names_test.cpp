@@ -1,3 +1,4 @@
+#include "platform/database/known_name.h"
 #include "tests/platform/database/design.h"
 
 #include <algorithm>
@@ -128,24 +129,68 @@ TEST_F(Names, OfChildrenAreFoundUnderEachParent)
     }
 }
 
+// They stand in files, which other processes write too: nothing but the design may tell in them.
 TEST_F(Names, AreGivenWhereATypeHasNone)
 {
     const DBUID link = Number("Link");
-    std::set<SYS_String> names;
-    constexpr int rounds = 3, count = 5000;
-    for (int round = 0; round < rounds; ++round) {
+    constexpr int count = 5000;
+    std::vector<std::vector<SYS_String>> rounds;
+    for (const auto& taker : {design, CreateDatabase(), design}) {
+        taker->Clear();
+        std::vector<SYS_String>& names = rounds.emplace_back();
         for (int i = 0; i < count; ++i) {
-            iDBObject* const object = design->Create(&link);
-            const SYS_String name = NameOf(object);
-            EXPECT_FALSE(name.empty());
-            names.insert(name);
-            AddPart()->Include(&partPin, object);
-            EXPECT_EQ(name, NameOf(object));
+            iDBObject* const object = taker->Create(&link);
+            if (i % 5 == 0)
+                object->SetUID(i == 10 ? 5 : i);
+            names.push_back(NameOf(object));
+            iDBObject* const holder = taker->Create(&part);
+            holder->Include(&partPin, object);
+            EXPECT_EQ(names.back(), NameOf(object));
+            if (i % 3 == 0)
+                object->Delete();
         }
-        design->Clear();
+        std::set<SYS_String> living;
+        for (iDBObject* object = taker->GetChild(&link, 0); object; object = object->GetNextPeer(&link))
+            living.insert(NameOf(object));
+        EXPECT_EQ(taker->GetCount(&link), std::ssize(living));
+        EXPECT_EQ(count - 1, std::ssize(std::set(names.begin(), names.end())))
+            << "also the name of a deleted object stays its own";
     }
-    EXPECT_EQ(rounds * count, int(names.size())) << "also the name of a deleted object stays its own";
+    EXPECT_EQ(rounds[0], rounds[1]);
+    EXPECT_EQ(rounds[0], rounds[2]) << "a design that has been cleared is like a new one";
+    EXPECT_EQ("Link_5", rounds[0][5]) << "by its UID, also when the design has come about in another way";
     EXPECT_EQ("", NameOf(AddPart())) << "a part has a name, if only an empty one";
+}
+
+TEST_F(Names, OfClientsAreFoundWhateverUsersCallTheObjects)
+{
+    std::mt19937 random(1 + GTEST_FLAG_GET(random_seed));
+    const iDBObject* const parents[] = {AddPart(), AddPart()};
+    for (int step = 0; step < 2000; ++step) {
+        const std::string name = "N" + std::to_string(random() % 12);
+        const Authorship author(random() % 2 ? Author::Client : Author::Host);
+        const std::int64_t count = design->GetCount(&pin);
+        iDBObject* const object = count < 20 ? nullptr : design->GetChild(&pin, std::int64_t(random() % count));
+        if (!object)
+            AddPinTo(const_cast<iDBObject*>(parents[random() % 2]), name.c_str());
+        else if (random() % 8 == 0)
+            object->Delete();
+        else
+            object->SetProp(&pinName, name);
+
+        const Authorship client(Author::Client);
+        const auto isKnown = [&](const iDBObject* pin) { return KnownNameOf(*pin) == name; };
+        for (const iDBObject* parent : parents) {
+            const iDBObject* const found = parent->GetByKnownName(&partPin, name.c_str());
+            ASSERT_EQ(std::ranges::any_of(ChildrenOf(parent, partPin), isKnown), found != nullptr) << step;
+            ASSERT_TRUE(!found || (isKnown(found) && parent->IsIncluded(&partPin, found))) << step;
+        }
+        const iDBObject* const found = design->GetByKnownName(&pin, name.c_str());
+        ASSERT_TRUE(found ? isKnown(found)
+                          : !parents[0]->GetByKnownName(&partPin, name.c_str()) &&
+                                !parents[1]->GetByKnownName(&partPin, name.c_str()))
+            << step;
+    }
 }
 
 TEST_F(Names, AreTexts)

@@ -11,9 +11,11 @@ void Decided::Apply(const RandomBoard& now)
     for (Decision& each : m_all)
         if (each.then) {
             const Recognition recognition{*each.then, *each.last, now, m_lasting, deleted};
-            const int thing =
-                each.kind == Decision::Deletion ? recognition.FindDeleted(each.thing) : recognition.Find(each.thing);
-            const int target = each.target ? recognition.Find(each.target) : 0;
+            const auto find = each.kind == Decision::Deletion   ? &Recognition::FindDeleted
+                              : each.kind == Decision::Coupling ? &Recognition::FindNamed
+                                                                : &Recognition::Find;
+            const int thing = (recognition.*find)(each.thing);
+            const int target = each.target ? (recognition.*find)(each.target) : 0;
             if (thing && (target || !each.target)) {
                 each.thing = thing;
                 each.target = target;
@@ -67,8 +69,10 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     case Decision::Move: // a group only into an older one, or it could come to lie in itself
         return target && target < thing &&
                target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
-    case Decision::Deletion: // what the user has moved there would be nowhere
-        return !IsTarget(thing);
+    case Decision::Coupling:
+        return &sort == &Signal && target && target != thing && !isThere(kind, target);
+    case Decision::Deletion: // what the user has moved there would be nowhere, and a signal's electrical net would stay
+        return !IsTarget(thing) && &sort != &Signal;
     default:
         return true;
     }

@@ -1,5 +1,6 @@
 #include "tests/core/whole/decision.h"
 
+#include "schema/analysis/ElecNet.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/common/children.h"
 #include "schema/general/GoAttribute.h"
@@ -75,12 +76,20 @@ void PutIntoOwn(const Decision& decision, Handle* object, const Design& design)
     }
 }
 
+// The end of a load has made an electrical net for each signal.
+void Couple(const std::string& one, const std::string& other, const Design& design)
+{
+    DVQ_ElecNet net, coupled;
+    EXPECT_TRUE(net.GetByName(&design, one.c_str()) && coupled.GetByName(&design, other.c_str()));
+    net.IncludeCoupledNet(coupled);
+}
+
 } // namespace
 
 std::string Decision::Tell(const RandomBoard& board) const
 {
-    const char* const kinds[] = {"value",    "lock",  "name",    "own",  "model",
-                                 "selector", "group", "variant", "move", "deletion"};
+    const char* const kinds[] = {"value", "lock",    "name",     "own",  "model",   "selector",
+                                 "group", "variant", "coupling", "move", "deletion"};
     return std::string(kinds[kind]) + ' ' + name + ' ' + text + " on " + board.Tell(thing) +
            (target ? " to " + board.Tell(target) : "") + "; ";
 }
@@ -114,6 +123,9 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
         if (target)
             MoveTo(*target, *object);
         return target != nullptr;
+    case Decision::Coupling:
+        Couple(board.things.at(decision.thing).name, board.things.at(decision.target).name, design);
+        return true;
     case Decision::Deletion:
         DeleteWithAttributes(*object);
         return true;

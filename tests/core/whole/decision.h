@@ -6,10 +6,10 @@
 
 // A change that a user makes to one thing.
 struct Decision {
-    enum Kind { Value, Lock, NewName, Own, Model, Selection, Group, Variants, Move, Deletion } kind;
+    enum Kind { Value, Lock, NewName, Own, Model, Selection, Group, Variants, Coupling, Move, Deletion } kind;
     int thing;
     std::string text;
-    int target = 0; // where it moves to, or the variant that it joins
+    int target = 0; // where it moves to, the variant that it joins, or the other signal
     // Of the host's own that is made: a note on the thing, or what takes the place of a deleted one, within the thing.
     std::string name = "";
     const Sort* sort = &Attribute;

@@ -44,3 +44,9 @@ int Recognition::FindDeleted(int number) const
     const Thing& thing = then.things.at(number);
     return IsLasting(number) ? now.WithUID(*thing.sort, thing.uid) : Find(number);
 }
+
+int Recognition::FindNamed(int number) const
+{
+    const std::vector<int> called = now.Called(*then.things.at(number).sort, then.things.at(number).name, 0);
+    return called.empty() ? 0 : called.front();
+}

@@ -16,6 +16,8 @@ struct Recognition {
     int Find(int number) const;
     // One that is drawn again stays when its former self was deleted.
     int FindDeleted(int number) const;
+    // An electrical net is known by the name of its signal alone.
+    int FindNamed(int number) const;
 
 private:
     bool IsLasting(int number) const;

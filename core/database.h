@@ -85,6 +85,7 @@ protected:
 private:
     friend class sdb::StorageLoader;
 
+    qor_ns::SDBAIF::iDatabase* GetDesign() const override { return GetObject(); }
     std::unique_ptr<Loader> MakeLoader(std::int16_t typeCode) override;
     void LoadAtOnce(qor_ns::SCL::iStorageItem& root);
     void OnDeletion(int event, void* object);

@@ -24,7 +24,7 @@ void Declare(qor_ns::SDBAIF::iDatabase& database)
             database.AssignID(note);
     });
     for (const DBUID* note : notes)
-        database.DeclareTransient(note);
+        database.DeclareNote(note);
 }
 
 } // namespace sdb::Note

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/database/author.h"
+#include "platform/database/object.h"
 #include "platform/exchange/input.h"
 
 #include <memory>
@@ -28,7 +29,12 @@ public:
     int OnEndTransaction(std::uint16_t) override { return Accepted; }
 
     int OnAddObject(DVQ_UID object) override { return Begin(&Loader::OnAddObject, object); }
-    int OnDeleteObject(DVQ_UID object) override { return Begin(&Loader::OnDeleteObject, object); }
+    // Several operations: the listeners of a type hear of each object while it still has its name.
+    int OnDeleteObject(DVQ_UID object) override
+    {
+        ChooseLoaderFor(object);
+        return WithLoader([&](Loader& loader) { return loader.OnDeleteObject(object); });
+    }
     int OnModifyObject(DVQ_UID object) override { return Begin(&Loader::OnModifyObject, object); }
     int OnEndObjectUpdate() override { return Send(&Loader::OnEndObjectUpdate); }
 
@@ -98,6 +104,8 @@ protected:
     bool m_isOpen = true;
 
 private:
+    // Null without a design.
+    virtual qor_ns::SDBAIF::iDatabase* GetDesign() const = 0;
     // Null for a type that isn't exchanged.
     virtual std::unique_ptr<Loader> MakeLoader(std::int16_t typeCode) = 0;
 
@@ -118,20 +126,37 @@ private:
         const qor_ns::SDBAIF::Authorship m_client{qor_ns::SDBAIF::Author::Client};
     };
 
-    template <class... Values> int Send(int (Loader::*callback)(Values...), Values... values)
+    template <class Do> int WithLoader(Do work)
     {
         if (!m_isOpen)
             return Refused;
         if (!m_turn.loader)
             return Accepted;
         const RunningCallback running(*this);
-        return (m_turn.loader.get()->*callback)(values...);
+        return work(*m_turn.loader);
+    }
+    // A callback is one operation, complete before any listener hears of it.
+    template <class... Values> int Send(int (Loader::*callback)(Values...), Values... values)
+    {
+        return WithLoader([&](Loader& loader) {
+            int answer = Accepted;
+            const auto send = [&] { answer = (loader.*callback)(values...); };
+            if (auto* const design = GetDesign())
+                design->AsOne(send);
+            else
+                send();
+            return answer;
+        });
     }
     int Begin(int (Loader::*callback)(DVQ_UID), DVQ_UID object)
     {
+        ChooseLoaderFor(object);
+        return Send(callback, object);
+    }
+    void ChooseLoaderFor(DVQ_UID object)
+    {
         if (m_isOpen && (object.type != m_turn.typeCode || m_turn.calls))
             ChooseLoader(object.type);
-        return Send(callback, object);
     }
     void ChooseLoader(std::int16_t typeCode);
     void Resume();

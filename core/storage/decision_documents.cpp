@@ -172,6 +172,16 @@ bool DecisionDocuments::IsReplaced(const Document& document, const TypeFacts& ty
            });
 }
 
+// What tells in a later session whether UIDs still stand for the same objects.
+void DecisionDocuments::WriteNumbering(const TypeFacts& type, ClientView& view, iStorageItem& section) const
+{
+    const auto isLasting = [&](const TypeFacts* each) { return m_design.HasLastingUIDs(each->id); };
+    if (isLasting(&type))
+        section.SetStringAttribute("uids", "");
+    if (!type.hasLastingUIDs && !std::ranges::all_of(AllTypes, isLasting)) // an owner's type, maybe
+        section.SetStringAttribute("numbering", view.NumberingOf(type));
+}
+
 // Of each type that the document speaks of. While no client has sent any, the former ones still count.
 void DecisionDocuments::WriteUIDs(ClientView& view, iStorageItem& root) const
 {
@@ -181,20 +191,18 @@ void DecisionDocuments::WriteUIDs(ClientView& view, iStorageItem& root) const
         if (!section)
             continue;
         bool isSpokenOf = section->HasContent();
-        if (!m_design.HasLastingUIDs(type->id)) {
-            if (isSpokenOf)
-                section->SetStringAttribute("numbering", view.NumberingOf(*type));
-        } else {
-            if (earlier)
-                ForChildren(*earlier,
-                            [&](iStorageItem& document) { isSpokenOf |= bool(document.GetChild(type->id->key)); });
-            SYS_String uids = isSpokenOf ? UIDList(view.UIDsOf(*type)).Text() : "";
+        if (isSpokenOf)
+            WriteNumbering(*type, view, *section);
+        if (earlier)
+            ForChildren(*earlier,
+                        [&](iStorageItem& document) { isSpokenOf |= bool(document.GetChild(type->id->key)); });
+        if (isSpokenOf && m_design.HasLastingUIDs(type->id)) {
+            SYS_String uids = UIDList(view.UIDsOf(*type)).Text();
             for (const auto& document : m_waiting)
                 if (const auto former = document->formerUIDs->find(type);
-                    isSpokenOf && uids.empty() && former != document->formerUIDs->end())
+                    uids.empty() && former != document->formerUIDs->end())
                     uids = former->second.Text();
-            if (isSpokenOf)
-                section->SetStringAttribute("uids", uids);
+            section->SetStringAttribute("uids", uids);
         }
         section->SortChildren();
         if (!section->HasContent())
@@ -212,9 +220,11 @@ void DecisionDocuments::WithdrawDeletion(const TypeFacts& type, const SYS_String
 void DecisionDocuments::OnDeleted(iDBObject& object)
 {
     if (SDBAIF::Authorship::CountsAsSent())
-        Keep(object);
-    if (m_taken)
+        KeepWithOthers(object);
+    if (m_taken) { // another object may get its address
         m_taken->items->Forget(object);
+        m_taken->objects.erase(&object);
+    }
     // What waits for one of the host's own that the host deletes goes, too.
     bool isModified = false;
     object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isModified);
@@ -226,20 +236,52 @@ void DecisionDocuments::OnDeleted(iDBObject& object)
                 item->Remove();
 }
 
-// It may come again, as a finding that one run doesn't find.
+// It may come again, as a finding that one run doesn't find. What belongs to it, or lists it, tells of it only now.
+void DecisionDocuments::KeepWithOthers(iDBObject& object)
+{
+    Keep(object);
+    for (const ChildFacts& relation : StorageTable::Of(object).type.children)
+        for (iDBObject* child = object.GetChild(relation.id, 0); child;
+             child = child->GetNextPeer(relation.id, &object))
+            if (iDBObject* const other = relation.link ? child->GetParent(relation.farEnd) : child;
+                other && !(m_taken && m_taken->objects.contains(other)))
+                Keep(*other);
+}
+
 void DecisionDocuments::Keep(iDBObject& object)
 {
-    const TypeFacts& type = StorageTable::Of(object).type;
+    const StorageTable& table = StorageTable::Of(object);
     if (!m_storage.IsDecided(object))
         return;
     if (!m_taken) {
         Document& document = **m_waiting.insert(m_waiting.begin(), std::make_unique<Document>());
-        m_taken = std::make_unique<Taken>(View(), document, nullptr);
+        m_taken = std::make_unique<Taken>(View(), document);
         m_taken->items = std::make_shared<DecidedItems>(m_taken->view, document.Root());
     }
-    if (!m_taken->document.formerUIDs->contains(&type))
+    m_taken->objects.insert(&object);
+    iStorageItem& root = m_taken->document.Root();
+    const SCL::cStorageTree saved;
+    m_storage.SaveObject(object, *saved.GetRoot(), m_taken->items);
+    ForChildren(root, [&](iStorageItem& section) {
+        if (section.HasAttribute("uids") || section.HasAttribute("numbering"))
+            return;
+        const TypeFacts& type = *TypeNamed(section.ViewName());
         m_taken->document.formerUIDs->emplace(&type, m_taken->view.UIDsOf(type));
-    m_storage.SaveObject(object, m_taken->document.Root(), m_taken->items);
+        WriteNumbering(type, m_taken->view, section);
+    });
+    // A relation that was kept before may have lost since what has gone.
+    iStorageItem* const item = ItemIn(root, table.type, m_taken->items->Of(object));
+    iStorageItem* const now = ItemIn(*saved.GetRoot(), table.type, m_taken->items->Of(object));
+    if (item && now)
+        ForChildren(*now, [&](const iStorageItem& child) {
+            const StorageTable::Entry* const entry = table.Find(child.ViewName());
+            iStorageItem* const former = item->GetChild(child.ViewName().data());
+            if (former && entry && entry->parent)
+                return;
+            if (former)
+                former->Remove();
+            SCL::Copy(child, *item->GetChild(child.ViewName().data(), true));
+        });
 }
 
 } // namespace sdb

@@ -40,13 +40,16 @@ private:
         ClientView view;
         Document& document;
         std::shared_ptr<DecidedItems> items;
+        std::unordered_set<const iDBObject*> objects;
     };
 
     ClientView View() const;
     void Replace(const Document& later);
+    void KeepWithOthers(iDBObject& object);
     void Keep(iDBObject& object);
     void SaveWaiting(iStorageItem& root);
     void WriteUIDs(ClientView& view, iStorageItem& root) const;
+    void WriteNumbering(const TypeFacts& type, ClientView& view, iStorageItem& section) const;
     bool IsReplaced(const Document& document, const TypeFacts& type, iStorageItem& item) const;
 
     SDB_Database& m_design;

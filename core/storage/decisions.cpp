@@ -119,7 +119,8 @@ bool Decisions::HasLastingUID(const TypeFacts& type, const iStorageItem& item)
         return true;
     const auto owner = OwnerTold(StorageTable::Of(type), item);
     const iStorageItem* const ownerItem = owner ? Item(owner->type, owner->item) : nullptr;
-    return m_design.HasLastingUIDs(type.id) && !item.GetParent()->HasAttribute("numbering") &&
+    const iStorageItem& section = *item.GetParent();
+    return m_design.HasLastingUIDs(type.id) && (section.HasAttribute("uids") || !section.HasAttribute("numbering")) &&
            (!ownerItem || HasLastingUID(owner->type, *ownerItem));
 }
 

@@ -37,6 +37,8 @@ private:
             return *known;
         iStorageItem& section = *m_to.GetChild(type.id->key, true);
         CopyAttribute("numbering", *item.GetParent(), section);
+        if (item.GetParent()->HasAttribute("uids")) // the latest document lists them once for all
+            section.SetStringAttribute("uids", "");
         iStorageItem& copy = *section.GetChild(item.ViewName().data(), true);
         for (const char* name : {"sent", "made", "owner"})
             CopyAttribute(name, item, copy);

@@ -51,6 +51,7 @@ public:
     virtual void* OnConnect(iEvent* source, void* record) = 0;
     virtual void OnDisconnect(void* hint) = 0;
     virtual void Disconnect() = 0;
+    // A listener may change anything, but not destroy the design: whoever has changed it is still at work there.
     virtual void OnEvent(int event, void* data, void* context) = 0;
     // Comes before anybody's OnEvent, so that whoever is told of a change finds it in all views. Only views do
     // something here: they take it in, and change nothing else.

@@ -3,8 +3,8 @@
 #include "platform/core/attempts.h"
 #include "platform/core/event.h"
 
-#include <algorithm>
 #include <cstddef>
+#include <map>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -31,7 +31,7 @@ public:
             return;
         const Bracket bracket(m_records);
         for (std::size_t i = 0; i < m_records->all.size(); ++i)
-            Drop(*m_records->all[i]);
+            tEvent::RemoveListener(m_records->all[i]->listener, m_records->all[i].get());
     }
 
     void AddListener(iListener* listener, const iEventMask* /*mask*/ = nullptr,
@@ -42,8 +42,13 @@ public:
         if (!m_records)
             m_records = std::make_shared<Records>();
         const Bracket bracket(m_records);
-        Record* const record = m_records->all.emplace_back(new Record{listener, updater}).get();
+        // What may fail comes first: a listener that doesn't know of the source would never leave it.
+        Record* const record = m_records->all.emplace_back(std::make_unique<Record>()).get();
+        ByListener entry{{listener, record}};
         record->hint = listener->OnConnect(this, record);
+        record->listener = listener;
+        record->updater = updater;
+        m_records->present.merge(entry);
     }
 
     void RemoveListener(iListener* listener, void* record = nullptr) override
@@ -51,12 +56,15 @@ public:
         if (!m_records)
             return;
         const Bracket bracket(m_records);
-        const auto& all = m_records->all;
-        const auto found = std::find_if(all.begin(), all.end(), [&](const auto& candidate) {
-            return record ? candidate.get() == record : candidate->listener == listener;
-        });
-        if (found != all.end())
-            Drop(**found);
+        auto [found, end] = m_records->present.equal_range(listener);
+        while (record && found != end && found->second != record)
+            ++found;
+        if (found == end)
+            return;
+        Record& removed = *found->second;
+        m_records->present.erase(found);
+        removed.listener = nullptr;
+        listener->OnDisconnect(removed.hint);
     }
 
     void Notify(int event, void* data, void* context = nullptr) override
@@ -85,19 +93,22 @@ public:
             TellFirst(m_records->all.size(), data, context, eventNow);
     }
 
-    bool HasListeners() const { return m_records && !m_records->all.empty(); }
+    bool HasListeners() const { return m_records && !m_records->present.empty(); }
 
 private:
     struct Record {
-        iListener* listener; // null once it is removed
-        iHandleUpdater* updater;
+        iListener* listener = nullptr; // null again once it is removed
+        iHandleUpdater* updater = nullptr;
         void* hint = nullptr;
 
         void* DataFor(void* data) const { return updater ? updater->Update(data) : data; }
     };
 
+    using ByListener = std::multimap<iListener*, Record*>;
+
     struct Records {
-        std::vector<std::unique_ptr<Record>> all;
+        std::vector<std::unique_ptr<Record>> all; // in the order in which they were added, up to half of them removed
+        ByListener present;
         std::size_t settled = 0; // how many were there when the outermost bracket opened
         int depth = 0;
     };
@@ -110,8 +121,10 @@ private:
         {
             if (--m_records->depth > 0)
                 return;
-            std::erase_if(m_records->all, [](const auto& record) { return !record->listener; });
-            m_records->settled = m_records->all.size();
+            auto& all = m_records->all;
+            if (all.size() > 2 * m_records->present.size()) // else each removal would look at all of them
+                std::erase_if(all, [](const auto& record) { return !record->listener; });
+            m_records->settled = all.size();
         }
         Bracket(const Bracket&) = delete;
         Bracket& operator=(const Bracket&) = delete;
@@ -136,12 +149,6 @@ private:
         attempts.Finish();
     }
 
-    static void Drop(Record& record)
-    {
-        if (iListener* const listener = std::exchange(record.listener, nullptr))
-            listener->OnDisconnect(record.hint);
-    }
-
     std::shared_ptr<Records> m_records; // null until somebody listens
 };
 
@@ -156,31 +163,24 @@ public:
 
     void* OnConnect(iEvent* source, void* record) override
     {
-        m_connections.push_back({source, record});
+        m_sources.emplace(record, source);
         return record;
     }
-    void OnDisconnect(void* hint) override
-    {
-        std::erase_if(m_connections, [&](const Connection& connection) { return connection.record == hint; });
-    }
+    void OnDisconnect(void* hint) override { m_sources.erase(hint); }
     void Disconnect() override
     {
         while (IsConnected()) {
-            const Connection last = m_connections.back();
-            m_connections.pop_back();
-            last.source->RemoveListener(this, last.record);
+            const auto [record, source] = *m_sources.begin();
+            m_sources.erase(record);
+            source->RemoveListener(this, record);
         }
     }
 
 protected:
-    bool IsConnected() const { return !m_connections.empty(); }
+    bool IsConnected() const { return !m_sources.empty(); }
 
 private:
-    struct Connection {
-        iEvent* source;
-        void* record;
-    };
-    std::vector<Connection> m_connections;
+    std::map<void*, iEvent*> m_sources; // by this listener's record there
 };
 
 // A listener that calls a member function of an object with the event and its data.

@@ -6,23 +6,23 @@ namespace qor_ns::SDBAIF {
 
 constinit thread_local Author Authorship::s_present = Author::Host;
 
-static DBUID Transient(const char* key)
+static DBUID Note(const char* key)
 {
     DBUID id{key};
     Schema::Number(id, true);
-    Schema::DeclareTransient(id.id);
+    Schema::DeclareNote(id.id);
     return id;
 }
 
 const DBUID& ClientNameID()
 {
-    static const DBUID id = Transient("?Client\nName");
+    static const DBUID id = Note("?Client\nName");
     return id;
 }
 
 const DBUID& ClientOwnerID()
 {
-    static const DBUID id = Transient("?Client\nOwner");
+    static const DBUID id = Note("?Client\nOwner");
     return id;
 }
 

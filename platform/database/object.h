@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/attempts.h"
 #include "platform/core/counted.h"
 #include "platform/core/event.h"
 #include "platform/core/string.h"
@@ -7,7 +8,6 @@
 #include "platform/database/schema_id.h"
 
 #include <cstdint>
-#include <functional>
 
 namespace qor_ns::SDBAIF {
 
@@ -152,6 +152,7 @@ struct RelationFacts {
     bool owned = false;      // children that no client gave a UID are deleted with their parent
     bool positioned = false; // filled by position, with gaps
     bool telling = false;    // the children answer other values when those of their parent change
+    bool naming = false;     // they do when their parent gets another name
     bool within = false;     // the children's names count only within their parent
     // Relations of one kind and child type that share one parent and one set of flags. The first one's record reaches a
     // parent of any type, every other record only a parent of its own type.
@@ -191,6 +192,9 @@ public:
     virtual void DeclareRelation(const DBUID* relation, const RelationFacts& facts) = 0;
     // A property that no file keeps, such as a selection: changing it marks nothing as modified.
     virtual void DeclareTransient(const DBUID* property) = 0;
+    // A property in which the library notes something for itself: no file keeps it, and writing it marks nothing and
+    // tells nobody.
+    virtual void DeclareNote(const DBUID* property) = 0;
 
     // The events about the objects of a type: the data is the object, the context the event mask or null. Deletions are
     // sent also while notifications are switched off. Null for an id without a number.
@@ -203,15 +207,29 @@ public:
     // Tells all listeners that anything may have changed.
     virtual void NotifyAll() = 0;
 
-    // Runs an operation that makes several changes. Listeners, who may change anything, hear of them only afterwards,
-    // and of each object once. If one throws, the operation is complete, and the others are told.
-    template <class Do> void AsOne(Do operation) { Operate(std::ref(operation)); }
+    // Runs an operation that makes several changes. They go into all views at once. Listeners, who may change anything,
+    // hear of them only afterwards, and of each object once. If one throws, the operation is complete, and the others
+    // are told.
+    template <class Do> void AsOne(Do operation)
+    {
+        SCL::cAttempts attempts;
+        ++m_operations;
+        attempts.Try([&] { operation(); });
+        --m_operations;
+        if (m_hasNews && !m_operations) // last, as a listener may drop the last reference to the design
+            attempts.Try([&] { TellListeners(); });
+        attempts.Finish();
+    }
 
     // Null when there is none of the name and none is to be made.
     virtual iGeomStackup* GetGeomStackup(const char* name, bool create) = 0;
 
+protected:
+    int m_operations = 0;   // under way, one within the other
+    bool m_hasNews = false; // that listeners are to be told once none is
+
 private:
-    virtual void Operate(const std::function<void()>& operation) = 0;
+    virtual void TellListeners() = 0;
 };
 
 // A new, empty design database. The caller holds the first reference.

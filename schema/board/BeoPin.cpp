@@ -98,7 +98,7 @@ bool DVQ_BeoPin::SetPinType(const EPinType& type)
     if (!GetBeoNet(&net))
         return SDB_BeoPin::SetPinType(type);
     bool isSet = false;
-    GetHandle()->GetDatabase()->AsOne([&] {
+    AsOne([&] {
         const EPinType old = GetPinType();
         net.SetPinsCountByType(old, net.GetPinsCountByType(old) - 1);
         net.SetPinsCountByType(type, net.GetPinsCountByType(type) + 1);
@@ -109,8 +109,12 @@ bool DVQ_BeoPin::SetPinType(const EPinType& type)
 
 bool DVQ_BeoPin::SetPinChainedType(const EBeePinChainedType& type)
 {
-    SetPinType(PinTypeOf(type));
-    return SDB_BeoPin::SetPinChainedType(type);
+    bool isSet = true;
+    AsOne([&] {
+        SetPinType(PinTypeOf(type));
+        isSet = SDB_BeoPin::SetPinChainedType(type);
+    });
+    return isSet;
 }
 
 int DVQ_BeoPin::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)

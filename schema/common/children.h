@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/attempts.h"
 #include "platform/database/uid.h"
 #include "schema/common/any_handle.h"
 
@@ -35,9 +36,10 @@ inline void IncludeOrDelete(const Handle& parent, const DBUID& relation, Handle&
 }
 
 // For the library and for clients: with the attributes and constraints that no client has sent. Nobody else would take
-// them away.
+// them away. All of them go, whatever a listener throws.
 inline void DeleteWithAttributes(Handle& object)
 {
+    qor_ns::SCL::cAttempts attempts;
     for (const char* const name : {"GoAttribute", "CsoConstraint", "CsoAttribute"}) {
         const ChildFacts* const relation = object.GetFacts().Child(name);
         if (!relation)
@@ -45,10 +47,11 @@ inline void DeleteWithAttributes(Handle& object)
         for (const cHandle& child : ChildrenOf<cHandle>(object, *relation->id))
             if (child.IsValid() && !qor_ns::SDBAIF::IsNumberedByClient(*child.GetHandle())) {
                 AnyHandle own(*relation->types.front(), child.GetHandle());
-                DeleteWithAttributes(own);
+                attempts.Try([&] { DeleteWithAttributes(own); });
             }
     }
-    object.Delete();
+    attempts.Try([&] { object.Delete(); });
+    attempts.Finish();
 }
 
 } // namespace sdb

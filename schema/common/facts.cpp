@@ -41,14 +41,15 @@ const TypeFacts* TypeOf(int id)
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
-    std::unordered_set<const DBUID*> ofOwners;
+    std::unordered_set<const DBUID*> ofOwners, ofQualifiers;
     for (const TypeFacts* type : AllTypes)
         for (const ParentFacts& parent : type->parents)
             if (parent.isOwner)
                 ofOwners.insert(parent.relation);
     for (const TypeFacts* type : AllTypes)
         for (const PropertyFacts& property : type->properties)
-            ofOwners.insert(property.qualifier);
+            ofQualifiers.insert(property.qualifier);
+    ofOwners.insert(ofQualifiers.begin(), ofQualifiers.end());
     for (const TypeFacts* type : AllTypes) {
         for (const ChildFacts& relation : type->children)
             database.DeclareRelation(
@@ -57,6 +58,7 @@ void Declare(qor_ns::SDBAIF::iDatabase& database)
                               .owned = relation.isOwned,
                               .positioned = relation.form == ChildFacts::Form::Indexed,
                               .telling = relation.isTelling,
+                              .naming = ofQualifiers.contains(relation.id),
                               .within = ofOwners.contains(relation.joinedWith ? relation.joinedWith : relation.id),
                               .joinedWith = relation.joinedWith,
                               .firstEnd = relation.form == ChildFacts::Form::SecondEnd ? relation.farEnd

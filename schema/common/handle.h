@@ -109,6 +109,14 @@ protected:
     qor_ns::SCL::iObject* GetAttachment(const DBUID* key) const;
     bool RemoveAttachment(const DBUID* key);
 
+    // For setters that write several values: listeners hear of them together, and what they throw interrupts nothing.
+    // An empty handle has nothing to write to.
+    template <class Do> void AsOne(Do write)
+    {
+        if (iDBObject* const object = GetHandle())
+            object->GetDatabase()->AsOne(write);
+    }
+
     // Properties. The names below are none that a type can have for an operation of its own.
     template <class V> V Read(const DBUID& property, V value = V(), int index = 0) const
     {
@@ -123,12 +131,17 @@ protected:
         if (!object)
             return true;
         Written done;
-        ForParts(value, [&](const auto& part, int offset) {
-            WritePart(*object, property, part, index * PartCount<V> + offset, done);
-        });
-        if constexpr (SendsChange<V>)
-            if (done.changed)
+        const auto write = [&] {
+            ForParts(value, [&](const auto& part, int offset) {
+                WritePart(*object, property, part, index * PartCount<V> + offset, done);
+            });
+            if (SendsChange<V> && done.changed)
                 Notify(&property, qor_ns::SDBAIF::PropertyChanged);
+        };
+        if constexpr (SendsChange<V>)
+            AsOne(write);
+        else
+            write();
         return !done.failed;
     }
 

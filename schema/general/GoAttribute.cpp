@@ -42,14 +42,16 @@ void DVQ_GoAttribute::JoinAttributeName(const SYS_String& name)
 
 bool DVQ_GoAttribute::SetName(const SYS_String& name)
 {
-    // Clients know it by what the dictionary has called it so far.
-    if (!Authorship::CountsAsSent() && IsValid() && sdb::StoredName(*GetHandle()).empty())
-        if (const SYS_String former = GetName(); !former.empty()) {
-            const Authorship client(Author::Client);
-            SDB_GoAttribute::SetName(former);
-        }
-    JoinAttributeName(name);
-    SDB_GoAttribute::SetName(name);
+    AsOne([&] {
+        // Clients know it by what the dictionary has called it so far.
+        if (!Authorship::CountsAsSent() && sdb::StoredName(*GetHandle()).empty())
+            if (const SYS_String former = GetName(); !former.empty()) {
+                const Authorship client(Author::Client);
+                SDB_GoAttribute::SetName(former);
+            }
+        JoinAttributeName(name);
+        SDB_GoAttribute::SetName(name);
+    });
     return true;
 }
 

@@ -25,9 +25,13 @@ template <class... Values> Call Calling(int (DVQ_InputInterface::*callback)(Valu
     return [=](DVQ_InputInterface& to) { return (to.*callback)(values...); };
 }
 
-inline Call Name(std::string name)
+inline Call Name(const char* name)
 {
-    return [name = std::move(name)](DVQ_InputInterface& to) { return to.OnSetAttributeString(53, name.c_str()); };
+    return Calling(&DVQ_InputInterface::OnSetAttributeString, std::int16_t(53), name);
+}
+inline Call Name(const std::string& name)
+{
+    return [name](DVQ_InputInterface& to) { return to.OnSetAttributeString(53, name.c_str()); };
 }
 inline Call Long(std::int16_t code, std::int32_t value)
 {

@@ -106,6 +106,35 @@ TEST_F(EveryType, KeepsItsProperties)
     EXPECT_EQ(expected, lost);
 }
 
+// A point has two parts, and a list that is told between them would find it half set.
+TEST_F(EveryType, TellsListsOnceOfAValueThatIsSet)
+{
+    struct Throwing : SCL::tListener<SCL::iListener> {
+        void OnEvent(int, void*, void*) override
+        {
+            ++heard;
+            throw 1;
+        }
+        int heard = 0;
+    };
+    for (const TypeFacts* type : AllTypes)
+        for (const PropertyFacts& property : type->properties) {
+            if (!property.hasSetter || !property.isStored)
+                continue;
+            SCOPED_TRACE(std::string(type->name) + "." + property.name);
+            const auto object = New(*type);
+            const Value other = Other(object->GetValue(property));
+            OwnCollection all(&design, *type->id, true);
+            Throwing window;
+            all.AddListener(&window);
+            EXPECT_THROW(object->SetValue(property, other), int);
+            EXPECT_EQ(1, window.heard);
+            PropertyFacts stored = property;
+            stored.get = nullptr; // a getter of the type's own may answer something else
+            EXPECT_EQ(other, object->GetValue(stored));
+        }
+}
+
 TEST_F(EveryType, HoldsChildrenInItsRelations)
 {
     for (const TypeFacts* type : AllTypes)

@@ -113,6 +113,12 @@ void Design::DeclareTransient(const DBUID* property)
         Schema::DeclareTransient(property->id);
 }
 
+void Design::DeclareNote(const DBUID* property)
+{
+    if (property && Schema::Knows(property->id))
+        Schema::DeclareNote(property->id);
+}
+
 iGeomStackup* Design::GetGeomStackup(const char* name, bool create)
 {
     return m_stackups.Find(name, create);

@@ -37,21 +37,6 @@ public:
     // Deletes the object with the children and links that go with it.
     void DeleteWithFollowers(Object& object);
 
-    // Every change goes into all views at once. The listeners hear of it as soon as no operation is under way any more,
-    // so they find the design whole, and what they throw or change interrupts nothing.
-    template <class Do> void AsOne(Do operation)
-    {
-        SCL::cAttempts attempts;
-        attempts.Try([&] {
-            const Bracket bracket(m_operations);
-            operation();
-        });
-        if (!m_operations && std::exchange(m_isNewsLost, false))
-            attempts.Try([] { throw std::bad_alloc(); });
-        if (!m_news.IsEmpty() && !m_operations) // last, as a listener may drop the last reference to the design
-            attempts.Try([&] { TellListeners(); });
-        attempts.Finish();
-    }
     void Send(Object& object, const SCL::iEventMask* mask, int event);
     // A round of news lasts until listeners have heard of everything. Till then they know a dead object by its place.
     std::uint32_t GetNewsRound() const { return m_newsRound; }
@@ -63,9 +48,10 @@ public:
     bool IsWatched() const { return !m_followers.empty(); }
     // For operations: tell them. Without an object nothing happens.
     void Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, const Object* parent = nullptr);
-    // These tell the followers of the object's type, and those of its parents.
+    // The same for the followers of the object's type, and those of its parents.
     void TellOfChange(Object* object);
-    void TellOfValue(Object& object);
+    // An operation of its own: also tells the lists of the children that answer something else now.
+    void TellOfValue(Object& object, int property);
 
     Attachments& GetAttachments() { return m_attachments; }
 
@@ -89,6 +75,7 @@ public:
     int GetTypesCount() const override;
     void DeclareRelation(const DBUID* relation, const RelationFacts& facts) override;
     void DeclareTransient(const DBUID* property) override;
+    void DeclareNote(const DBUID* property) override;
 
     SCL::iEvent* EventsOf(const DBUID* type) override;
     SCL::iEvent* DeletionsOf(const DBUID* type) override;
@@ -116,17 +103,6 @@ private:
         std::size_t limit = 16; // when it is reached, those without listeners go
     };
 
-    class Bracket {
-    public:
-        explicit Bracket(int& depth) : m_depth(depth) { ++m_depth; }
-        Bracket(const Bracket&) = delete;
-        ~Bracket() { --m_depth; }
-
-    private:
-        int& m_depth;
-    };
-
-    void Operate(const std::function<void()>& operation) override { AsOne(std::cref(operation)); }
     Population& PopulationOf(int type);
     // Never the same for two parents at one place.
     static std::uint64_t HolderOf(const Object* parent)
@@ -137,7 +113,7 @@ private:
     // Null where nobody listens.
     Source* FindFollowers(int id, std::uint64_t holder) const;
     bool HasNews() const { return m_tellings || !m_news.IsEmpty(); }
-    void TellListeners();
+    void TellListeners() override;
     void CallListeners(Source& source, int event, iDBObject* object, const SCL::iEventMask* mask);
     void Remove(Object& object);
 
@@ -151,8 +127,7 @@ private:
     std::vector<std::unique_ptr<Followers>> m_followers; // by type or relation id; null until there are some
     News m_news;
     bool m_isNewsLost = false; // there was no memory to keep some
-    int m_operations = 0;      // under way, one within the other
-    int m_tellings = 0;        // likewise
+    int m_tellings = 0;        // under way, one within the other
     std::uint32_t m_newsRound = 0;
     bool m_notifying = true;
     unsigned m_references = 0;

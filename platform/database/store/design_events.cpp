@@ -26,6 +26,7 @@ bool Design::EnableNotifications(bool enable, bool notifyAll)
 void Design::NotifyAll()
 {
     AsOne([&] {
+        m_hasNews = true;
         ForEachPopulation(
             [&](const Population& population) { m_news.Add(population.Type(), 0, AnythingChanged, nullptr); });
     });
@@ -64,10 +65,10 @@ void Design::Send(Object& object, const SCL::iEventMask* mask, int event)
     Source& events = object.GetPopulation().Events();
     if (!events.HasListeners() || (!m_notifying && event != ObjectDeleted))
         return;
-    if (m_operations)
-        m_news.Add(object.Type(), object.Number(), event, mask);
-    else
-        CallListeners(events, event, &object, mask);
+    if (!m_operations)
+        return CallListeners(events, event, &object, mask);
+    m_hasNews = true;
+    m_news.Add(object.Type(), object.Number(), event, mask);
 }
 
 void Design::Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, const Object* parent)
@@ -77,6 +78,7 @@ void Design::Tell(int id, SCL::iContainer::EEvent event, iDBObject* object, cons
     if (!followers)
         return;
     followers->UpdateViews(event, object);
+    m_hasNews = true;
     // If the operation ended here for want of memory, the views would miss the rest of its changes.
     try {
         m_news.AddOfList(id, holder, Space::NumberOf(object), event);
@@ -97,25 +99,31 @@ void Design::TellOfChange(Object* object)
     });
 }
 
-void Design::TellOfValue(Object& object)
+void Design::TellOfValue(Object& object, int property)
 {
-    TellOfChange(&object);
-    const int type = object.Type();
-    if (!Schema::Of(type).tellsChildren)
-        return;
-    object.ForEachField(Kind::Children, [&](const Field& field) {
-        const SchemaFacts& facts = Schema::Of(field.key.Id(), type);
-        iDBObject* child = facts.telling ? object.GetChild(facts.record, 0) : nullptr;
-        for (; child; child = child->GetNextPeer(facts.record, &object))
-            TellOfChange(static_cast<Object*>(child));
+    const SchemaFacts& type = Schema::Of(object.Type());
+    AsOne([&] {
+        TellOfChange(&object);
+        if (!type.tellsChildren)
+            return;
+        object.ForEachField(Kind::Children, [&](const Field& field) {
+            const SchemaFacts& facts = Schema::Of(field.key.Id(), object.Type());
+            const bool isConcerned = facts.telling || (facts.naming && property == type.nameProperty);
+            iDBObject* child = isConcerned ? object.GetChild(facts.record, 0) : nullptr;
+            for (; child; child = child->GetNextPeer(facts.record, &object))
+                TellOfChange(static_cast<Object*>(child));
+        });
     });
 }
 
 void Design::TellListeners()
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
+    m_hasNews = false;
     const News news = std::exchange(m_news, {});
     SCL::cAttempts attempts;
+    if (std::exchange(m_isNewsLost, false))
+        attempts.Try([] { throw std::bad_alloc(); });
     ++m_tellings;
     for (const News::Item& item : news.Items()) {
         iDBObject* const object = item.object ? Space::At<iDBObject>(item.object) : nullptr;

@@ -118,7 +118,7 @@ bool Object::SetUID(std::int64_t uid)
     std::memcpy(value, &uid, sizeof uid);
     uids.Insert(*this);
     if (!Schema::Of(Type()).nameProperty && In().IsWatched()) // it has another name now
-        In().AsOne([&] { In().TellOfValue(*this); });
+        In().TellOfValue(*this, DBUID_UID.id);
     return true;
 }
 

@@ -75,10 +75,13 @@ template <class Stored> int Object::Write(const DBUID* property, int index, Kind
 
 int Object::Written(int id, const Field& field)
 {
-    if (!Schema::Of(id).isTransient)
+    const SchemaFacts& facts = Schema::Of(id);
+    if (facts.isNote)
+        return 1;
+    if (!facts.isTransient)
         MarkChanged(field);
     if (In().IsWatched())
-        In().AsOne([&] { In().TellOfValue(*this); });
+        In().TellOfValue(*this, id);
     return 1;
 }
 
@@ -191,10 +194,7 @@ void Object::KeepClientName()
         known.clear();
     else if (GetName(known); known.empty())
         known = NoName;
-    // Nobody is told: the name that this goes with hasn't changed yet.
-    bool added;
-    if (const Field* const field = FieldFor(&ClientNameID(), 0, Kind::Text, added))
-        RenameForClients(*reinterpret_cast<StoredText*>(Body() + field->offset), known);
+    SetProp(&ClientNameID(), known, 0);
 }
 
 void Object::RenameForClients(StoredText& name, std::string_view newName)

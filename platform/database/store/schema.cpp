@@ -95,7 +95,7 @@ void Schema::DeclareRelation(int relation, RelationFacts declared)
     if (declared.parentType) {
         SchemaFacts& parent = s_facts[declared.parentType->id];
         parent.hasChildren = true;
-        parent.tellsChildren |= declared.telling;
+        parent.tellsChildren |= declared.telling || declared.naming;
     }
 }
 
@@ -104,6 +104,13 @@ void Schema::DeclareTransient(int property)
     const std::lock_guard lock(mutex);
     if (!s_facts[property].isTransient)
         s_facts[property].isTransient = true;
+}
+
+void Schema::DeclareNote(int property)
+{
+    const std::lock_guard lock(mutex);
+    if (!s_facts[property].isNote)
+        s_facts[property].isNote = true;
 }
 
 } // namespace qor_ns::SDBAIF

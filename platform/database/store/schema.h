@@ -25,9 +25,10 @@ struct SchemaFacts : RelationFacts {
     int nameProperty; // of a type that has a property Name
     bool isType;
     bool hasChildren;   // of a type that is the parent in some relation
-    bool tellsChildren; // in some telling one
+    bool tellsChildren; // in some telling or naming one
 
     bool isTransient; // of a property
+    bool isNote;      // likewise
 
     // Where the last object that was asked has its field, by role. The next one mostly has the same layout, and need
     // not search it.
@@ -61,6 +62,7 @@ public:
     // Databases in other threads may declare the same again while objects use it.
     static void DeclareRelation(int relation, RelationFacts facts);
     static void DeclareTransient(int property);
+    static void DeclareNote(int property);
 
 private:
     static constexpr int Limit = 0xFFFF;

@@ -40,6 +40,7 @@ const struct {
     {"the same board", {{1, "R1"}, {2, "R2"}}, 2, {{2, "R2"}, {1, "R1"}}, 2, 2},
     {"a part in front", {{1, "R1"}, {2, "R2"}}, 2, {{1, "R0"}, {2, "R1"}, {3, "R2"}}, 2, 3},
     {"a part less", {{1, "R1"}, {2, "R2"}, {3, "R3"}}, 3, {{1, "R2"}, {2, "R3"}}, 0, 2},
+    {"annotated anew", {{1, "R1"}, {2, "R2"}, {3, "R3"}}, 3, {{1, "R3"}, {2, "R1"}, {3, "R2"}}, 3, 1},
     {"new UIDs", {{1, "R1"}, {2, "R2"}}, 2, {{12, "R1"}, {11, "R2"}}, 11, 11},
     {"drawn again", {{1, "R1"}, {2, "R2"}}, 2, {{1, "R1"}, {3, "R2"}}, 3, 3},
     {"gone, and another one has its name", {{1, "R1"}, {2, "R2"}}, 2, {{1, "R2"}}, 0, 1},
@@ -96,6 +97,50 @@ TEST(Decisions, FollowTheirObjectsAsClientsNumberThem)
             sessions.Save();
             EXPECT_EQ(AllOf(decided), Decided(sessions.Begin(BoardOf(before)))) << "when the first board is back";
         }
+}
+
+// Whoever draws a part again wants to see it.
+TEST(Decisions, DeletePartsAsClientsNumberThem)
+{
+    for (const auto& [what, before, decided, after, ifLasting, otherwise] : Boards)
+        for (const bool areLasting : {true, false}) {
+            SCOPED_TRACE(std::string(what) + (areLasting ? ", lasting UIDs" : ""));
+            Sessions sessions(areLasting);
+            const auto expectGone = [&](const Parts& sent, int gone) {
+                const Design& design = sessions.Begin(BoardOf(sent));
+                for (const auto& [uid, name] : sent)
+                    EXPECT_EQ(uid != gone, design.Get<DVQ_BeoComponent>(uid).IsValid()) << uid;
+            };
+            sessions.Begin(BoardOf(before)).Get<DVQ_BeoComponent>(decided).Delete();
+            sessions.Save();
+            expectGone(after, !areLasting ? otherwise : ifLasting == decided ? decided : 0);
+            sessions.Save();
+            expectGone(before, decided);
+        }
+}
+
+TEST(Decisions, GoByUIDsOnlyWhereTheseLastForTheOwnerAndLastedThen)
+{
+    using Types = std::vector<const qor_ns::SDBAIF::DBUID*>;
+    const Types all = {nullptr}, none = {}, owners = {&Design::DBUID_BeoComponent},
+                owned = {&Design::DBUID_BeoPin, &Design::DBUID_GoAttribute};
+    const struct {
+        const char* what;
+        Types lasted, last;
+        int found;
+    } cases[] = {{"only then", all, none, 1},
+                 {"only now", none, all, 1},
+                 {"those of components", owners, owners, 3},
+                 {"those of their parts", owned, owned, 1}};
+    for (const auto& [what, lasted, last, found] : cases) {
+        SCOPED_TRACE(what);
+        Sessions sessions;
+        sessions.withLastingUIDs = lasted;
+        Decide(sessions.Begin(BoardOf({{1, "R1"}, {2, "R2"}, {3, "R3"}})), 3);
+        sessions.Save();
+        sessions.withLastingUIDs = last;
+        EXPECT_EQ(AllOf(found), Decided(sessions.Begin(BoardOf({{1, "R3"}, {2, "R1"}, {3, "R2"}}))));
+    }
 }
 
 // Their sections tell nothing of how clients number: see stored/README.md.

@@ -34,7 +34,75 @@ Sessions::Board All()
     return all;
 }
 
+// Something of each kind: values, a lock, names, relations, notes, and objects that are made and deleted.
+void Decide(Design& design)
+{
+    design.Get<DVQ_BeoNet>(1).SetName("Ground");
+    design.Get<DVQ_BeoNet>(2).SetSensitive(true);
+    design.Get<DVQ_BeoNet>(2).SetLocked(1, &Design::DBUID_BeoNet_Sensitive);
+    design.Get<DVQ_BeoNet>(3).Delete();
+    DVQ_BeoNetClass fast;
+    fast.Create(&design);
+    fast.SetName("Fast");
+    auto clock = design.Get<DVQ_BeoNet>(2);
+    fast.IncludeBeoNet(clock);
+    auto component = design.Get<DVQ_BeoComponent>(1);
+    DVQ_GoAttribute note;
+    note.Create(&design);
+    note.SetName("Note");
+    component.IncludeGoAttribute(note);
+    design.Get<DVQ_GoAttribute>(1).Delete();
+    design.Get<DVQ_GoHazardData>(1).SetNotes("fine");
+    design.Get<DVQ_GoHazardData>(2).Delete();
+    design.OnEndLoad();
+}
+
 } // namespace
+
+// What a client sends again is its own from then on. So a host saves the decisions before, and loads them afterwards.
+TEST(DecisionDocuments, StayTheSameWhenTheBoardIsReceivedAgainAndAgain)
+{
+    for (const bool areLasting : {true, false})
+        for (const bool isVerified : {true, false}) {
+            SCOPED_TRACE(testing::Message() << areLasting << isVerified);
+            Sessions sessions(areLasting);
+            Decide(sessions.Begin(All()));
+            const Snapshot decided = SnapshotOf(*sessions.design);
+            sessions.Save();
+            Design& design = sessions.Begin(isVerified ? All() : Layout); // what is decided on findings may wait
+            design.SetLastingUIDs(true);                                  // within a session they always do
+            std::string first;
+            for (int round = 1; round <= 10 && !testing::Test::HasFailure(); ++round) {
+                cStorageTree tree;
+                design.Save(tree.GetRoot(), true);
+                sessions.Receive(isVerified ? All() : Layout);
+                design.Load(tree.GetRoot());
+                design.OnEndLoad();
+                const std::string saved = sessions.Save();
+                if (round == 1)
+                    first = saved;
+                EXPECT_EQ(first, saved) << "round " << round;
+                EXPECT_EQ("", isVerified ? Differences(decided, SnapshotOf(design)) : "") << "round " << round;
+            }
+        }
+}
+
+TEST(DecisionDocuments, AddNothingWhenTheyAreLoadedAgain)
+{
+    for (const Sessions::Board& board : {All(), Layout, Sessions::Board()}) {
+        SCOPED_TRACE(board.size());
+        Sessions sessions(true);
+        Decide(sessions.Begin(All()));
+        sessions.Save();
+        const Snapshot once = SnapshotOf(sessions.Begin(board));
+        const std::string saved = sessions.Save();
+        for (int load = 2; load < 5; ++load) {
+            sessions.LoadDecisions();
+            EXPECT_EQ("", Differences(once, SnapshotOf(*sessions.design)));
+            EXPECT_EQ(saved, sessions.Save());
+        }
+    }
+}
 
 TEST(DecisionDocuments, OfTwoTheLaterReplacesOnlyWhatItTells)
 {
@@ -120,31 +188,30 @@ TEST(DecisionDocuments, AreSavedBelowAnyItemAndOverFormerOnes)
 }
 
 // A window may save, too, or fail.
-TEST(DecisionDocuments, AreWholeWhateverListenersDoDuringASave)
+// One of them throws, the other one saves.
+TEST(DecisionDocuments, AreLoadedAsAWholeWhateverListenersDo)
 {
     struct Window : qor_ns::SCL::tListener<qor_ns::SCL::iListener> {
         void OnEvent(int, void*, void*) override { deed(); }
         std::function<void()> deed;
     };
-    const auto saved = [](Design& design) {
-        cStorageTree tree;
+    const auto saved = [](Design& design, cStorageTree& tree) {
         design.Save(tree.GetRoot(), true);
         return documents::Read(*tree.GetRoot(), std::regex(""));
     };
-    const auto begin = [](Sessions& sessions) -> Design& {
-        Design& design = sessions.Begin(All());
-        design.Get<DVQ_BeoNet>(1).SetName("Ground");
-        for (const int uid : {1, 2, 3})
-            design.Get<DVQ_BeoNet>(uid).SetSensitive(true);
-        return design;
-    };
-    Sessions quiet;
-    const documents::Lines expected = saved(begin(quiet));
+    Sessions first;
+    Design& decided = first.Begin(All());
+    decided.Get<DVQ_BeoNet>(1).SetName("Ground");
+    for (const int uid : {1, 2, 3})
+        decided.Get<DVQ_BeoNet>(uid).SetSensitive(true);
+    cStorageTree decisions;
+    const documents::Lines expected = saved(decided, decisions);
+
     for (const bool throws : {true, false}) {
         Sessions sessions;
-        Design& design = begin(sessions);
-        Window window;
+        Design& design = sessions.Begin(All());
         DVQ_BeoNet::Collection nets(&design, true);
+        Window window;
         nets.AddListener(&window);
         bool hasActed = false;
         window.deed = [&] {
@@ -152,12 +219,15 @@ TEST(DecisionDocuments, AreWholeWhateverListenersDoDuringASave)
                 return;
             if (throws)
                 throw 1;
-            EXPECT_EQ(expected, saved(design));
+            cStorageTree tree;
+            EXPECT_EQ(expected, saved(design, tree));
         };
         try {
-            EXPECT_EQ(expected, saved(design));
+            design.Load(decisions.GetRoot());
         } catch (int) {
         }
-        EXPECT_EQ(expected, saved(design));
+        EXPECT_TRUE(hasActed);
+        cStorageTree tree;
+        EXPECT_EQ(expected, saved(design, tree));
     }
 }

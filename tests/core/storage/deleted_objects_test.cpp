@@ -61,6 +61,85 @@ Snapshot Undecided()
 
 } // namespace
 
+TEST(DeletedObjects, AreReplacedByOthersOfTheirNamesOnce)
+{
+    const struct {
+        const char* what;
+        void (*replace)(const Design& design);
+    } cases[] = {
+        {"a net",
+         [](const Design& design) {
+             Delete<DVQ_BeoNet>(design, 1);
+             Make<DVQ_BeoNet>(design, "N1").SetSensitive(true);
+         }},
+        {"an attribute",
+         [](const Design& design) {
+             Delete<DVQ_GoAttribute>(design, 1);
+             auto mine = Make<DVQ_GoAttribute>(design, "Value");
+             mine.SetValue("mine");
+             design.Get<DVQ_BeoComponent>(1).IncludeGoAttribute(mine);
+         }},
+        {"a symbol, by one from another sheet",
+         [](const Design& design) {
+             Delete<DVQ_FeoSymbolInstance>(design, 11);
+             auto moved = design.Get<DVQ_FeoSymbolInstance>(21);
+             design.Get<DVQ_FeoSheet>(1).IncludeFeoSymbolInstance(moved);
+         }},
+        {"a net, by one that gets its name",
+         [](const Design& design) {
+             Delete<DVQ_BeoNet>(design, 1);
+             design.Get<DVQ_BeoNet>(2).SetName("N1");
+         }},
+    };
+    for (const auto& [what, replace] : cases)
+        for (const bool areLasting : {true, false}) {
+            SCOPED_TRACE(std::string(what) + (areLasting ? ", lasting UIDs" : ""));
+            Sessions sessions(areLasting);
+            replace(sessions.Begin(SmallDesign()));
+            sessions.design->OnEndLoad();
+            const Snapshot left = Filed(SnapshotOf(*sessions.design));
+            sessions.Save();
+            for (int session = 2; const bool isFromFiles : {false, false, true, true, false}) {
+                const Design& design = isFromFiles ? sessions.BeginFromFiles() : sessions.Begin(SmallDesign());
+                const std::string differences = Differences(left, Filed(SnapshotOf(design)));
+                EXPECT_EQ("", differences) << "session " << session << (isFromFiles ? ", from the files" : "");
+                if (!differences.empty())
+                    break;
+                sessions.Save();
+                ++session;
+            }
+        }
+}
+
+TEST(DeletedObjects, AreThereAgainAsClientsSendThemOnceThatIsTakenBack)
+{
+    const Snapshot undecided = Undecided();
+    for (const bool areLasting : {true, false})
+        for (const int decidedIn : {0, 1, 2}) { // or never
+            SCOPED_TRACE(testing::Message() << areLasting << ", decided in session " << decidedIn);
+            Sessions sessions(areLasting);
+            for (int session = 1; session <= 5; ++session) {
+                Design& design = sessions.Begin(SmallDesign());
+                const auto component = design.Get<DVQ_BeoComponent>(1);
+                if (session == decidedIn) {
+                    design.Get<DVQ_BeoPin>(11).SetPackageDelay(5);
+                    design.Get<DVQ_GoAttribute>(1).SetValue("22k");
+                }
+                if (session == 2) {
+                    design.Get<DVQ_BeoComponent>(1).Delete();
+                    design.OnEndLoad();
+                } else if (session == 3 || session == 4) {
+                    EXPECT_FALSE(component.IsValid());
+                    EXPECT_EQ(2, design.GetCount(&Design::DBUID_BeoPin));
+                }
+                if (session == 4)
+                    design.RegisterDeletion("BeoComponent", "R1", false);
+                sessions.Save();
+            }
+            EXPECT_EQ("", Differences(undecided, SnapshotOf(*sessions.design)));
+        }
+}
+
 TEST(DeletedObjects, TakeAlongWhatUsersGaveThem)
 {
     for (const bool isDeletedAtOnce : {true, false}) {

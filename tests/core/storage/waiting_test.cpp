@@ -1,11 +1,16 @@
 // What users have decided while some of what it is about is missing, for a session or for several.
 
 #include "platform/database/uid.h"
+#include "schema/analysis/CoupledElecNet.h"
+#include "schema/analysis/ElecNet.h"
 #include "schema/board/AssemblyVariant.h"
 #include "schema/board/AssemblyVariantCompLink.h"
 #include "schema/board/BeoComponent.h"
+#include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoVariant.h"
+#include "schema/constraints/CsoElecNet.h"
+#include "schema/constraints/CsoPhyNet.h"
 #include "schema/constraints/CsoPin.h"
 #include "schema/constraints/CsoPinSet.h"
 #include "schema/general/GoAttribute.h"
@@ -47,6 +52,22 @@ Sessions::Board Part(int uid)
 template <class T> Sessions::Board Named(int uid)
 {
     return {{Uid<T>(uid), {Name("member " + std::to_string(uid))}}};
+}
+
+// The library makes its ElecNet.
+Sessions::Board Signal(int uid)
+{
+    const Call name = Name("S" + std::to_string(uid));
+    return {{Uid<DVQ_BeoNet>(uid), {name}},
+            {Uid<DVQ_CsoPhyNet>(uid), {name}},
+            {Uid<DVQ_CsoElecNet>(uid), {name, Child(Uid<DVQ_CsoPhyNet>(uid))}}};
+}
+
+DVQ_ElecNet SignalOf(const Design& design, int uid)
+{
+    DVQ_ElecNet signal;
+    EXPECT_TRUE(signal.GetByName(&design, ("S" + std::to_string(uid)).c_str()));
+    return signal;
 }
 
 const List Lists[] = {
@@ -97,6 +118,18 @@ const List Lists[] = {
          DVQ_GoHazardRule group;
          return group.GetByName(&design, "made") && group.IsChildRuleIncluded(design.Get<DVQ_GoHazardRule>(member));
      }},
+    {"the signals with which one is coupled", Signal(9), Signal,
+     [](const Design& design, int member, bool isIn) {
+         auto signal = SignalOf(design, 9), other = SignalOf(design, member);
+         isIn ? signal.IncludeCoupledNet(other) : signal.ExcludeCoupledNet(other);
+     },
+     [](const Design& design, int member) {
+         DVQ_ElecNet other;
+         DVQ_CoupledElecNet link;
+         while (SignalOf(design, 9).GetNextCoupledNet(&other, &link) && other != SignalOf(design, member)) {
+         }
+         return other.IsValid();
+     }},
 };
 
 } // namespace
@@ -114,13 +147,14 @@ TEST(Lists, AreKeptWhileMembersAreMissing)
         // changed meanwhile
         {{{1, 2, 3}, {}, {1, 2}}, {{1, 3}, {1}, {3}}, {{1, 2, 3}, {1, 2, 3}}},
         {{{1, 2, 3}, {}, {1, 2}}, {{1, 3}, {1}, {}, {1}}, {{1, 2, 3}, {2}}, {{1, 2, 3}, {2}}},
+        {{{1, 2, 3}, {}, {1, 2, 3}}, {{1, 2}, {1, 2}, {}, {2}}, {{3}, {3}, {}, {3}}, {{1, 2, 3}, {1}}},
     };
     for (const auto& [name, others, send, put, holds] : Lists)
         for (const bool isLate : {false, true})
             for (const auto& story : stories) {
-                Sessions sessions;
+                Sessions sessions(isLate);
                 for (const Session& session : story) {
-                    SCOPED_TRACE(testing::Message() << name << (isLate ? ", late" : "") << ", story "
+                    SCOPED_TRACE(testing::Message() << name << (isLate ? ", late, lasting UIDs" : "") << ", story "
                                                     << &story - stories << ", session " << &session - &story[0]);
                     Sessions::Board board = others;
                     for (const int member : session.there)
@@ -139,6 +173,46 @@ TEST(Lists, AreKeptWhileMembersAreMissing)
                     sessions.Save();
                 }
             }
+}
+
+// What a user has taken out stays out, also while nothing is there that he has put it in.
+TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
+{
+    const auto variants = [](const std::vector<int>& uids) {
+        Sessions::Board board = Part(9);
+        for (const int uid : uids) {
+            board.push_back(Named<DVQ_BeoVariant>(uid)[0]);
+            if (uid <= 2)
+                board.back().calls.push_back(Child(Uid<DVQ_BeoComponent>(9)));
+        }
+        return board;
+    };
+    const auto& [name, others, send, put, holds] = Lists[0];
+    const struct {
+        std::vector<int> takenOut, putIn, there, held;
+    } cases[] = {
+        {{1}, {}, {1, 2, 3}, {2}},   {{1}, {}, {1, 3}, {}},        {{1}, {3}, {1, 2}, {2}},
+        {{1, 2}, {}, {1, 2, 3}, {}}, {{1, 2}, {3}, {1, 2}, {}},    {{1, 2}, {3}, {1, 2, 3}, {3}},
+        {{}, {3}, {1, 2}, {1, 2}},   {{}, {3}, {2, 3, 4}, {2, 3}},
+    };
+    for (const auto& [takenOut, putIn, there, held] : cases)
+        for (const bool areLasting : {true, false}) {
+            SCOPED_TRACE(testing::Message() << "case " << &held - &cases[0].held << areLasting);
+            Sessions sessions(areLasting);
+            const Design& first = sessions.Begin(variants({1, 2, 3}));
+            for (const int variant : takenOut)
+                put(first, variant, false);
+            for (const int variant : putIn)
+                put(first, variant, true);
+            sessions.Save();
+            const Design& next = sessions.Begin(variants(there));
+            std::vector<int> heldNow;
+            for (const int variant : there)
+                if (holds(next, variant))
+                    heldNow.push_back(variant);
+            EXPECT_EQ(held, heldNow) << "taken out of " << testing::PrintToString(takenOut) << ", put into "
+                                     << testing::PrintToString(putIn) << ", there " << testing::PrintToString(there);
+        }
 }
 
 // What waits speaks of them all the same.
@@ -206,7 +280,7 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
             text += ' ' + attribute;
         return text + ' ' + std::to_string(design.GetCount(&Design::DBUID_GoAttribute));
     };
-    for (int way = 0; way < 4; ++way) {
+    for (int way = 0; way < 8; ++way) {
         const bool isDecidedBefore = way & 1, isSavedMeanwhile = way & 2, isOwnerFirst = way & 4;
         SCOPED_TRACE(testing::Message() << (isDecidedBefore ? "decided in a former session, " : "")
                                         << (isSavedMeanwhile ? "saved meanwhile, " : "")

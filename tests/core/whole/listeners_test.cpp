@@ -5,6 +5,8 @@
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 #include "schema/common/facts.h"
+#include "schema/general/GoAttribute.h"
+#include "schema/verification/GoHazardData.h"
 #include "tests/core/whole/small_board.h"
 #include "tests/core/whole/snapshot.h"
 
@@ -145,6 +147,71 @@ TEST_P(Operations, MayBeTheLastOfTheirDesign)
         operation.run(*design);
         EXPECT_EQ(nullptr, design) << operation.what;
     }
+}
+
+// The client catches what comes, and goes on.
+TEST(Callbacks, AreCompleteAlthoughListenersThrow)
+{
+    std::vector<Update> updates = SmallBoard();
+    for (const Update& finding : SmallFindings())
+        updates.push_back(finding);
+    std::vector<Call> sent, deleted;
+    for (const Update& update : updates) {
+        sent.push_back(Calling(&DVQ_InputInterface::OnModifyObject, update.object));
+        sent.insert(sent.end(), update.calls.begin(), update.calls.end());
+        sent.push_back(Calling(&DVQ_InputInterface::OnEndObjectUpdate));
+        deleted.push_back(Calling(&DVQ_InputInterface::OnDeleteObject, update.object));
+    }
+    Design expected, design;
+    for (const std::vector<Call>& calls : {sent, deleted}) {
+        std::size_t thrown = 0;
+        for (const Call& call : calls) {
+            call(expected);
+            const Audience audience(design, 1, [] { throw 1; });
+            try {
+                call(design);
+            } catch (int) {
+                ++thrown;
+            }
+        }
+        EXPECT_LT(calls.size() / 2, thrown);
+        EXPECT_EQ("", Differences(SnapshotOf(expected), SnapshotOf(design)));
+    }
+}
+
+TEST(Callbacks, LetTheListenersOfATypeHearTheNamesOfWhatIsDeleted)
+{
+    struct Names : qor_ns::SCL::tListener<qor_ns::SCL::iListener> {
+        void OnEvent(int event, void* object, void*) override
+        {
+            if (event == qor_ns::SDBAIF::ObjectDeleted)
+                heard.insert(sdb::StoredName(*static_cast<sdb::iDBObject*>(object)));
+        }
+        std::multiset<std::string> heard;
+    } names;
+    Design design;
+    for (const Update& finding : SmallFindings())
+        design.Receive(finding);
+    for (const sdb::TypeFacts* type : {&DVQ_GoHazardData::Facts, &DVQ_GoAttribute::Facts})
+        design.AddListener(&names, type->id);
+    design.OnDeleteObject(Uid<DVQ_GoHazardData>(1));
+    EXPECT_EQ((std::multiset<std::string>{"Gap at D+", "Layer", "Net", "Pin", "RuleName"}), names.heard);
+}
+
+TEST(Saving, IsNoChange)
+{
+    Design design;
+    for (const Update& update : SmallBoard())
+        design.Receive(update);
+    design.OnEndLoad();
+    for (DVQ_BeoNet net; net.GetNext(&design);)
+        net.SetNetClassName("decided");
+    const Audience audience(design, 1, [] {});
+    for (const bool modifiedOnly : {false, true, false}) {
+        cStorageTree tree;
+        design.Save(tree.GetRoot(), modifiedOnly);
+    }
+    EXPECT_FALSE(audience.HasActed());
 }
 
 INSTANTIATE_TEST_SUITE_P(EventNumber, Operations, testing::Values(1, 2, 5, 20));

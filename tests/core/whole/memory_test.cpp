@@ -2,9 +2,11 @@
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 #include "schema/general/GoAttribute.h"
+#include "schema/verification/GoHazardData.h"
 #include "tests/core/whole/small_board.h"
 #include "tests/core/whole/snapshot.h"
 #include "tests/scarce_memory.h"
+#include "tests/schema/documents.h"
 
 using namespace qor_ns;
 
@@ -54,6 +56,24 @@ Snapshot Completed(client::Design& design)
     return SnapshotOf(design);
 }
 
+// What users have decided, on findings too, which come later.
+void Decide(client::Design& design)
+{
+    for (const client::Update& update : SmallFindings())
+        design.Receive(update);
+    Edit(design);
+    design.Get<DVQ_BeoComponent>(3).Delete();
+    design.Get<DVQ_GoHazardData>(1).SetNotes("fine");
+    design.OnEndLoad();
+}
+
+documents::Lines SaveDecisions(client::Design& design)
+{
+    SCL::cStorageTree tree;
+    design.Save(tree.GetRoot(), true);
+    return documents::Read(*tree.GetRoot(), std::regex(""));
+}
+
 } // namespace
 
 // Whatever a host was doing, the same database can save what is there, be cleared, and take the board again.
@@ -84,6 +104,56 @@ TEST(ScarceMemory, LeavesTheDatabaseUsable)
             SaveAndLoad(design);
             design.OnEndLoad();
             EXPECT_EQ("", Differences(expected, Completed(design)));
+        }
+    }
+}
+
+TEST(ScarceMemory, LosesNoDecisions)
+{
+    SCL::cStorageTree decisions;
+    {
+        client::Design design;
+        Completed(design);
+        Decide(design);
+        design.Save(decisions.GetRoot(), true);
+    }
+    enum Work { Load, EndOfLoad, Save };
+    const auto run = [&](client::Design& design, Work work) {
+        if (work == Load)
+            design.Load(decisions.GetRoot());
+        else if (work == EndOfLoad)
+            design.OnEndLoad();
+        else
+            SaveDecisions(design);
+    };
+    const auto runUpTo = [&](client::Design& design, Work last, Work first = Load) {
+        for (int work = first; work < last; ++work) {
+            run(design, Work(work));
+            for (const client::Update& update : work == Load ? SmallFindings() : std::vector<client::Update>())
+                design.Receive(update);
+        }
+    };
+    client::Design unharmed;
+    Completed(unharmed);
+    runUpTo(unharmed, Save);
+    const Snapshot expected = SnapshotOf(unharmed);
+    const documents::Lines saved = SaveDecisions(unharmed);
+    EXPECT_EQ("fine", unharmed.Get<DVQ_GoHazardData>(1).GetNotes());
+
+    for (const Work work : {Load, EndOfLoad, Save}) {
+        bool fails = true;
+        for (long number = 1; fails && !HasFailure(); number += 1 + number / 20) {
+            SCOPED_TRACE(testing::Message() << "work " << work << ", allocation " << number);
+            client::Design design;
+            Completed(design);
+            runUpTo(design, work);
+            fails = FailsAllocations(number, number, [&, work = work] { run(design, work); });
+            runUpTo(design, Save, work); // the host tries again
+            // What a load has left without a name does no harm. The end of a load may leave shapes half made.
+            Snapshot lost;
+            std::ranges::set_difference(expected, SnapshotOf(design), std::inserter(lost, lost.end()));
+            EXPECT_EQ(Snapshot(), work == EndOfLoad ? Snapshot() : lost);
+            EXPECT_EQ(saved, SaveDecisions(design));
         }
     }
 }

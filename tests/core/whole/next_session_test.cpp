@@ -272,6 +272,10 @@ TEST_F(NextSession, KeepsWhatIsDoneToWholeObjects)
                 Find(design, *type, 2).GetHandle()->SetShape(nullptr, nullptr, nullptr);
             });
         Try(family, name + " deleted", [&](const Design& design) { Find(design, *type, 1).Delete(); });
+        Try(family, name + " replaced", [&](const Design& design) {
+            Find(design, *type, 1).Delete();
+            Make(design, *type, name + "1");
+        });
         Try(family, name + " made", [&](const Design& design) { Make(design, *type); });
     }
 }

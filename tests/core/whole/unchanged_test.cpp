@@ -21,10 +21,10 @@ namespace {
 
 enum class From { BoardAndFindings, Board, Files };
 
-std::unique_ptr<Design> Begin(From from, const Folder& folder)
+std::unique_ptr<Design> Begin(From from, const Folder& folder, bool areUIDsLasting)
 {
     auto design = std::make_unique<Design>();
-    design->SetLastingUIDs(true);
+    design->SetLastingUIDs(areUIDsLasting);
     cStorageTree board, decisions;
     if (from == From::Files) {
         EXPECT_TRUE(board.Inherit(folder / "board.xml"));
@@ -96,17 +96,20 @@ void ExpectSame(const std::string& before, const std::string& now)
 
 TEST(Decisions, StayTheSameFilesInSessionsWithoutAChange)
 {
-    for (const From from : {From::BoardAndFindings, From::Board, From::Files}) {
+    for (int way = 0; way < 6; ++way) {
+        const From from = From(way / 2);
+        const bool areLasting = way % 2;
         const Folder folder;
-        const auto design = Begin(From::BoardAndFindings, folder);
+        const auto design = Begin(From::BoardAndFindings, folder, areLasting);
         Decide(*design);
         Save(*design, folder);
         // The objects that users have made come in another place from now on, and traces don't come back from a file.
         // What waits moves once into a document of its own.
-        const auto [board, decisions] = Save(*Begin(from, folder), folder);
+        const auto [board, decisions] = Save(*Begin(from, folder, areLasting), folder);
         for (int session = 1; session <= 10; ++session) {
-            SCOPED_TRACE(testing::Message() << "beginning " << int(from) << ", session " << session);
-            const Files files = Save(*Begin(from, folder), folder);
+            SCOPED_TRACE(testing::Message() << "beginning " << int(from) << (areLasting ? " with lasting UIDs" : "")
+                                            << ", session " << session);
+            const Files files = Save(*Begin(from, folder, areLasting), folder);
             ExpectSame(board, files.board);
             ExpectSame(decisions, files.decisions);
         }

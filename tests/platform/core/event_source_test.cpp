@@ -1,9 +1,11 @@
 #include "platform/core/event_source.h"
 
+#include <ctime>
 #include <functional>
 #include <gtest/gtest.h>
 #include <memory>
 #include <string>
+#include <vector>
 
 using namespace qor_ns::SCL;
 
@@ -150,6 +152,31 @@ TEST_F(EventSource, TellsTheOthersAlsoWhenAListenerThrows)
     EXPECT_EQ("a1b1c1", log);
     source->AddListener(&a);
     EXPECT_EQ("a2b2c2a2", Raise(2));
+}
+
+TEST_F(EventSource, ConnectsAndDisconnectsThousandsAsFastAsFew)
+{
+    struct Window : tListener<iListener> {
+        void OnEvent(int, void*, void*) override {}
+    };
+    constexpr std::size_t connections = 20'000;
+    const auto timeWith = [&](std::size_t sourcesAtOnce, std::size_t listenersAtOnce) {
+        const std::clock_t start = std::clock();
+        for (std::size_t made = 0; made < connections; made += sourcesAtOnce * listenersAtOnce) {
+            std::vector<Source> sources(sourcesAtOnce);
+            std::vector<Window> listeners(listenersAtOnce);
+            for (Source& from : sources)
+                for (Window& listener : listeners)
+                    from.AddListener(&listener);
+            for (std::size_t i = 0; i < listenersAtOnce / 2; ++i)
+                sources.front().RemoveListener(&listeners[i]);
+            sources.resize(sourcesAtOnce / 2 + 1);
+        }
+        return std::clock() - start;
+    };
+    const std::clock_t few = timeWith(2, 2);
+    EXPECT_LT(timeWith(1, connections), 10 * few);
+    EXPECT_LT(timeWith(connections, 1), 10 * few);
 }
 
 // A listener finds an event in all views when it is told, also in those on views.

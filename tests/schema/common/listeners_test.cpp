@@ -362,6 +362,30 @@ TEST(Listeners, MayChangeTheTreeThatWasJustLoaded)
 
 } // namespace
 
+// What a pin answers as its short name depends on that of its component.
+TEST(Listeners, HearOfPinsOnlyWhenTheirComponentGetsAnotherName)
+{
+    Design design;
+    auto part = New<DVQ_BeoComponent>(design, "U1");
+    auto pin = New<DVQ_BeoPin>(design, "U1.5");
+    part.IncludeBeoPin(pin);
+    DVQ_BeoPin::Collection fifth(&design, true);
+    fifth.SetFilter(new Filter([](iDBObject& object) {
+        DVQ_BeoPin each;
+        each.SetHandle(&object);
+        return each.GetShortName() == "5";
+    }));
+    EXPECT_EQ(1, fifth.GetSize());
+    int heard = 0;
+    Listener listener([&](int, iDBObject*) { ++heard; });
+    fifth.AddListener(&listener);
+    part.SetPosition({5, 6});
+    EXPECT_EQ(0, heard);
+    part.SetName("U7");
+    EXPECT_EQ(1, heard);
+    EXPECT_EQ(0, fifth.GetSize());
+}
+
 TEST(Listeners, HearOfANewNameOnceItIsThere)
 {
     Design design;

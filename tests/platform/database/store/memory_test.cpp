@@ -206,4 +206,27 @@ TEST_F(ScarceMemory, LeavesTheDesignSoundAndClearable)
     FailsAllocations(1, LONG_MAX, [&] { design = nullptr; });
 }
 
+// The host drops the window, and opens another one.
+TEST_F(ScarceMemory, LeavesNoListenerWhereAListDidNotOpen)
+{
+    struct Window : SCL::tListener<SCL::iListener> {
+        void OnEvent(int, void*, void*) override { ++heard; }
+        int heard = 0;
+    };
+    iDBObject* const object = AddPart();
+    bool fails = true;
+    for (long number = 1; fails; ++number) {
+        SCOPED_TRACE(number);
+        const SCL::cSharedPtr<SYSDB::External::cDBContainer> parts(
+            new SYSDB::External::cDBContainer(design.get(), &part));
+        auto dropped = std::make_unique<Window>();
+        fails = FailsAllocations(number, number, [&] { parts->AddListener(dropped.get()); });
+        dropped = nullptr;
+        Window window;
+        parts->AddListener(&window);
+        object->SetProp(&partName, std::to_string(number));
+        EXPECT_EQ(1, window.heard);
+    }
+}
+
 } // namespace qor_ns::SDBAIF

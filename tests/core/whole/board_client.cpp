@@ -3,7 +3,7 @@
 BoardClient::BoardClient(unsigned size, Chance& chance) : m_chance(&chance)
 {
     using enum Numbering;
-    int kind = m_chance->Below(4); // the last one numbers each sort in its own way
+    const int kind = m_chance->Below(4); // the last one numbers each sort in its own way
     for (const Sort* sort : AllSorts)
         m_numberings[sort] = sort->type.hasLastingUIDs ? Lasting : Numbering(kind < 3 ? kind : m_chance->Below(3));
     for (unsigned i = 0; i < size; ++i)
@@ -81,7 +81,7 @@ std::string BoardClient::Change()
     }
     const std::string before = board.Tell(number);
     Thing& thing = board.things.at(number);
-    switch (m_chance->Below(6)) {
+    switch (m_chance->Below(7)) {
     case 0:
         thing.name = NameFor(*thing.sort);
         break;
@@ -99,6 +99,9 @@ std::string BoardClient::Change()
         std::erase(m_file, number);
         m_file.insert(m_file.begin() + m_chance->Below(int(m_file.size()) + 1), number);
         return before + " moves in the file; ";
+    case 5:
+        DrawAgain(number, thing.owner);
+        return before + " is drawn again; ";
     default:
         return TakeAway(number);
     }
@@ -117,22 +120,43 @@ void BoardClient::PassNamesOn(const Thing& first)
         }
 }
 
-// With what belongs to it.
+// With all that belongs to it.
+void BoardClient::DrawAgain(int number, int owner)
+{
+    const std::vector<int> owned = Owned(number);
+    Thing thing = Remove(number);
+    thing.owner = owner;
+    const int again = IsFirstPin(number) ? -owner : ++m_last;
+    Enter(again, thing);
+    for (const int each : owned)
+        DrawAgain(each, again);
+}
+
 std::string BoardClient::TakeAway(int number)
 {
     const std::string story = board.Tell(number) + " goes; ";
-    m_away.insert(board.things.extract(number));
-    std::erase(m_file, number);
+    for (const int each : Owned(number))
+        TakeAway(each);
+    m_away[number] = Remove(number);
+    return story;
+}
+
+std::vector<int> BoardClient::Owned(int number) const
+{
     std::vector<int> owned;
-    for (auto& [other, thing] : board.things) {
+    for (const auto& [other, thing] : board.things)
         if (thing.owner == number)
             owned.push_back(other);
+    return owned;
+}
+
+Thing BoardClient::Remove(int number)
+{
+    for (auto& [other, thing] : board.things)
         if (thing.place == number)
             thing.place = 0;
-    }
-    for (const int each : owned)
-        TakeAway(each);
-    return story;
+    std::erase(m_file, number);
+    return board.things.extract(number).mapped();
 }
 
 std::string BoardClient::BringBack()

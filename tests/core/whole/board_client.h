@@ -36,6 +36,9 @@ private:
     std::string NameFor(const Sort& sort);
     void Place(int number);
     void PassNamesOn(const Thing& first);
+    void DrawAgain(int number, int owner);
+    std::vector<int> Owned(int number) const;
+    Thing Remove(int number);
 
     Chance* m_chance;
     int m_last = 0;

@@ -4,12 +4,18 @@
 
 void Decided::Apply(const RandomBoard& now)
 {
+    std::set<int> deleted;
+    for (const Decision& each : m_all)
+        if (!each.then && each.kind == Decision::Deletion)
+            deleted.insert(each.thing);
     for (Decision& each : m_all)
         if (each.then) {
-            const Recognition recognition{*each.then, now, m_lasting};
-            const int thing =
-                each.kind == Decision::Deletion ? recognition.FindDeleted(each.thing) : recognition.Find(each.thing);
-            const int target = each.target ? recognition.Find(each.target) : 0;
+            const Recognition recognition{*each.then, *each.last, now, m_lasting, deleted};
+            const auto find = each.kind == Decision::Deletion   ? &Recognition::FindDeleted
+                              : each.kind == Decision::Coupling ? &Recognition::FindNamed
+                                                                : &Recognition::Find;
+            const int thing = (recognition.*find)(each.thing);
+            const int target = each.target ? (recognition.*find)(each.target) : 0;
             if (thing && (target || !each.target)) {
                 each.thing = thing;
                 each.target = target;
@@ -21,19 +27,27 @@ void Decided::Apply(const RandomBoard& now)
 void Decided::Save(const RandomBoard& now)
 {
     const auto saved = std::make_shared<RandomBoard>(now);
-    for (Decision& each : m_all)
+    const auto last = std::make_shared<RandomBoard>(now);
+    for (const auto& [number, thing] : m_last->things)
+        if (std::ranges::none_of(now.things, [&](const auto& each) { return each.second.sort == thing.sort; }))
+            last->things[number] = thing;
+    m_last = last;
+    for (Decision& each : m_all) {
         if (!each.then && each.thing)
             each.then = saved;
+        each.last = last;
+    }
 }
 
 bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
 {
-    const auto [kind, thing, text, target, name, then] = decision;
+    const Decision::Kind kind = decision.kind;
+    const int thing = decision.thing, target = decision.target;
     const Sort& sort = *now.things.at(thing).sort;
     const auto isThere = [&](Decision::Kind other, int otherTarget) {
         return std::ranges::any_of(m_all, [&](const Decision& each) {
             return !each.then && each.kind == other && each.thing == thing && each.target == otherTarget &&
-                   (other == Decision::Lock || each.text == text || otherTarget);
+                   (other == Decision::Lock || each.text == decision.text || otherTarget);
         });
     };
     if (IsDeleted(thing, now) || (target && IsDeleted(target, now)))
@@ -42,7 +56,7 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     case Decision::Value:
     case Decision::Lock:
         return sort.value && !isThere(Decision::Lock, 0);
-    case Decision::Note:
+    case Decision::Own:
         return sort.type.Child("GoAttribute");
     case Decision::Model:
         return &sort == &Component;
@@ -55,8 +69,10 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     case Decision::Move: // a group only into an older one, or it could come to lie in itself
         return target && target < thing &&
                target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
-    case Decision::Deletion: // what the user has moved there would be nowhere
-        return !IsTarget(thing);
+    case Decision::Coupling:
+        return &sort == &Signal && target && target != thing && !isThere(kind, target);
+    case Decision::Deletion: // what the user has moved there would be nowhere, and a signal's electrical net would stay
+        return !IsTarget(thing) && &sort != &Signal;
     default:
         return true;
     }
@@ -68,6 +84,18 @@ void Decided::Add(const Decision& decision)
     if (decision.kind == Decision::Deletion)
         Drop([&](const Decision& each) { return each.thing == decision.thing; });
     m_all.push_back(decision);
+}
+
+// With one of the same name.
+std::optional<Decision> Decided::Replace(int thing, const std::string& text, const RandomBoard& now)
+{
+    const Thing& deleted = now.things.at(thing);
+    const Sort& sort = *deleted.sort;
+    const int owner = OwnerOf(thing, now);
+    // Components need pins, and findings come from runs.
+    if (&sort == &Component || &sort == &Pin || &sort == &Finding || deleted.name.empty() || IsDeleted(owner, now))
+        return {};
+    return m_all.emplace_back(Decision{Decision::Own, owner, text, 0, deleted.name, &sort});
 }
 
 std::optional<Decision> Decided::TakeBack(int thing)
@@ -96,6 +124,17 @@ int Decided::OwnerOf(int number, const RandomBoard& now) const
 bool Decided::IsWithin(int number, int owner, const RandomBoard& now) const
 {
     return number == owner || (number && IsWithin(OwnerOf(number, now), owner, now));
+}
+
+bool Decided::HasDouble(const RandomBoard& now) const
+{
+    return std::ranges::any_of(m_all, [&](const Decision& own) {
+        return own.kind == Decision::Own && !own.then && std::ranges::any_of(now.things, [&](const auto& each) {
+                   const auto& [number, thing] = each;
+                   return thing.sort == own.sort && thing.name == own.name && OwnerOf(number, now) == own.thing &&
+                          !IsDeleted(number, now);
+               });
+    });
 }
 
 bool Decided::IsDeleted(int number, const RandomBoard& now) const
@@ -141,5 +180,5 @@ void Decided::OnGone(int number, const RandomBoard& before)
     const auto saved = std::make_shared<RandomBoard>(before);
     for (Decision& each : m_all)
         if (!each.then && each.thing == number)
-            each.then = saved;
+            each.then = each.last = saved;
 }

@@ -16,9 +16,13 @@ public:
 
     bool Allows(const Decision& decision, const RandomBoard& now) const;
     void Add(const Decision& decision);
+    // The user makes another one of the name in place of a deleted thing, if that makes sense.
+    std::optional<Decision> Replace(int thing, const std::string& text, const RandomBoard& now);
     // The one value that users have given the thing, if it can be taken back.
     std::optional<Decision> TakeBack(int thing);
 
+    // Whether a client sends one of the name that a user has given one of his own.
+    bool HasDouble(const RandomBoard& now) const;
     // By a user, maybe with its owner.
     bool IsDeleted(int number, const RandomBoard& now) const;
     bool IsTarget(int number) const;
@@ -37,4 +41,5 @@ private:
 
     const std::set<const Sort*>& m_lasting;
     std::vector<Decision> m_all; // the later one counts
+    std::shared_ptr<const RandomBoard> m_last = std::make_shared<RandomBoard>();
 };

@@ -1,5 +1,6 @@
 #include "tests/core/whole/decision.h"
 
+#include "schema/analysis/ElecNet.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/common/children.h"
 #include "schema/general/GoAttribute.h"
@@ -33,15 +34,6 @@ template <class T> T Own(const std::string& name, const Design& design)
     return own;
 }
 
-void AddNote(Handle& object, const Decision& decision, const Design& design)
-{
-    DVQ_GoAttribute note;
-    note.Create(&design);
-    note.SetName(decision.name.c_str());
-    note.SetValue(decision.text.c_str());
-    object.GetHandle()->Include(&RelationOf(object, "GoAttribute"), note.GetHandle());
-}
-
 void MoveTo(Handle& parent, Handle& child)
 {
     const auto holds = [&](const ChildFacts& relation) {
@@ -52,6 +44,18 @@ void MoveTo(Handle& parent, Handle& child)
         relation.include(parent, child);
     else
         parent.GetHandle()->Include(relation.id, child.GetHandle());
+}
+
+void MakeOwn(const Decision& decision, Handle* owner, const Design& design)
+{
+    const TypeFacts& type = decision.sort->type;
+    AnyHandle own(type, nullptr);
+    own.Create(&design);
+    own.SetValue(*type.Property("Name"), SYS_String(decision.name));
+    if (decision.sort->value)
+        own.SetValue(*type.Property(decision.sort->value), SYS_String(decision.text));
+    if (owner)
+        MoveTo(*owner, own);
 }
 
 // Of a decision that waits, the object isn't there.
@@ -72,12 +76,20 @@ void PutIntoOwn(const Decision& decision, Handle* object, const Design& design)
     }
 }
 
+// The end of a load has made an electrical net for each signal.
+void Couple(const std::string& one, const std::string& other, const Design& design)
+{
+    DVQ_ElecNet net, coupled;
+    EXPECT_TRUE(net.GetByName(&design, one.c_str()) && coupled.GetByName(&design, other.c_str()));
+    net.IncludeCoupledNet(coupled);
+}
+
 } // namespace
 
 std::string Decision::Tell(const RandomBoard& board) const
 {
-    const char* const kinds[] = {"value",    "lock",  "name",    "note", "model",
-                                 "selector", "group", "variant", "move", "deletion"};
+    const char* const kinds[] = {"value", "lock",    "name",     "own",  "model",   "selector",
+                                 "group", "variant", "coupling", "move", "deletion"};
     return std::string(kinds[kind]) + ' ' + name + ' ' + text + " on " + board.Tell(thing) +
            (target ? " to " + board.Tell(target) : "") + "; ";
 }
@@ -88,6 +100,8 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
     const std::unique_ptr<Handle> target = decision.then ? nullptr : Find(decision.target, board, design);
     if (decision.IsAboutOwn())
         PutIntoOwn(decision, object.get(), design);
+    if (decision.kind == Decision::Own && (object || decision.sort->owners.empty()))
+        MakeOwn(decision, object.get(), design);
     if (!object)
         return false;
 
@@ -104,14 +118,14 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
     }
     case Decision::NewName:
         return object->SetValue(*type.Property("Name"), text);
-    case Decision::Note:
-        AddNote(*object, decision, design);
-        return true;
     case Decision::Variants:
     case Decision::Move:
         if (target)
             MoveTo(*target, *object);
         return target != nullptr;
+    case Decision::Coupling:
+        Couple(board.things.at(decision.thing).name, board.things.at(decision.target).name, design);
+        return true;
     case Decision::Deletion:
         DeleteWithAttributes(*object);
         return true;

@@ -6,12 +6,15 @@
 
 // A change that a user makes to one thing.
 struct Decision {
-    enum Kind { Value, Lock, NewName, Note, Model, Selection, Group, Variants, Move, Deletion } kind;
+    enum Kind { Value, Lock, NewName, Own, Model, Selection, Group, Variants, Coupling, Move, Deletion } kind;
     int thing;
     std::string text;
-    int target = 0;                                    // where it moves to, or the variant that it joins
-    std::string name = "";                             // of a note
-    std::shared_ptr<const RandomBoard> then = nullptr; // the board of its thing and target, while it waits for them
+    int target = 0; // where it moves to, the variant that it joins, or the other signal
+    // Of the host's own that is made: a note on the thing, or what takes the place of a deleted one, within the thing.
+    std::string name = "";
+    const Sort* sort = &Attribute;
+    std::shared_ptr<const RandomBoard> then = nullptr,
+                                       last = nullptr; // the board of its thing and target, while it waits for them
 
     // Puts the thing, with others, into one of the host's own, which is called by the text.
     bool IsAboutOwn() const { return kind == Model || kind == Selection || kind == Group; }

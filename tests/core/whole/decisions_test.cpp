@@ -58,6 +58,8 @@ public:
     void Open();
     void Work();
     void Save();
+    // Whether the rules tell what becomes of all decisions.
+    bool IsClear() const { return !m_decided.HasDouble(m_sent); }
     // From the board on which the same is decided directly.
     std::string Differences();
 
@@ -73,6 +75,7 @@ private:
     void Decide(bool isComplete = true);
     void TakeBack();
     void GoOn();
+    void ReceiveAgain();
     int AnyThere()
     {
         return m_client.Any([&](const Thing& each) { return m_there.contains(each.sort->sender); });
@@ -196,9 +199,12 @@ void Host::Work()
 {
     story += "\n  then: ";
     for (int steps = m_chance.Below(m_steps); steps > 0; --steps)
-        switch (m_chance.Below(6)) {
+        switch (m_chance.Below(8)) {
         case 0:
             TakeBack();
+            break;
+        case 2:
+            ReceiveAgain();
             break;
         case 1:
             GoOn();
@@ -216,16 +222,19 @@ void Host::Decide(bool isComplete)
     using enum Decision::Kind;
     const Sort& sort = *m_sent.things.at(thing).sort;
     Decision decision{
-        m_chance.Any({Value, Value, Lock, NewName, Note, Model, Selection, Group, Variants, Move, Deletion}), thing,
-        m_chance.NewText("d")};
-    if (decision.kind == NewName && &sort == &Pin && !isComplete)
-        return; // it begins with that of the pin's component, which may be about to change
-    if (decision.kind == Note)
+        m_chance.Any({Value, Value, Lock, NewName, Own, Model, Selection, Group, Variants, Coupling, Move, Deletion}),
+        thing, m_chance.NewText("d")};
+    // The name of a pin begins with that of its component, which may be about to change, and nets aren't made yet.
+    if (!isComplete && ((decision.kind == NewName && &sort == &Pin) || decision.kind == Coupling))
+        return;
+    if (decision.kind == Own)
         decision.name = "Note " + decision.text;
     if (decision.kind == Move)
         decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
     if (decision.kind == Variants && &sort == &Component)
         decision.target = m_client.AnyOf({&Variant});
+    if (decision.kind == Coupling && &sort == &Signal)
+        decision.target = m_client.AnyOf({&Signal});
     if (decision.IsAboutOwn())
         for (const Decision& other : m_decided.All())
             if (other.kind == decision.kind && m_chance.Below(2))
@@ -234,6 +243,11 @@ void Host::Decide(bool isComplete)
         return;
     m_decided.Add(decision);
     story += decision.Tell(m_sent);
+    if (decision.kind == Deletion && m_chance.Below(2))
+        if (const auto other = m_decided.Replace(thing, m_chance.NewText("d"), m_sent)) {
+            ::Decide(*other, m_sent, *m_design);
+            story += other->Tell(m_sent);
+        }
 }
 
 void Host::TakeBack()
@@ -261,15 +275,16 @@ void Host::GoOn()
         if (!things.contains(number))
             gone.push_back(number);
     const auto isSpared = [&](int number) {
-        if (!number ||
-            !m_there.contains((things.contains(number) ? things : before.board.things).at(number).sort->sender))
+        if (!number)
             return true;
+        const Thing& thing = (things.contains(number) ? things : before.board.things).at(number);
         const auto old = m_sent.things.find(number);
-        // The exchange takes no relation back.
-        const bool losesPlace =
-            old != m_sent.things.end() && things.contains(number) && old->second.place && !things.at(number).place;
-        return losesPlace || (old != m_sent.things.end() && m_decided.IsDeleted(number, m_sent)) ||
-               m_decided.IsTarget(number);
+        const bool isKnown = old != m_sent.things.end();
+        // The exchange takes no relation back, and the electrical net of a former signal stays.
+        const bool leavesTraces =
+            thing.sort == &Signal || (isKnown && old->second.place && things.contains(number) && !thing.place);
+        return !m_there.contains(thing.sort->sender) || leavesTraces || m_decided.IsTarget(number) ||
+               (isKnown && m_decided.IsDeleted(number, m_sent));
     };
     if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
         m_client = before;
@@ -287,6 +302,26 @@ void Host::GoOn()
         m_decided.OnSent(number, m_sent);
     m_decided.Apply(m_sent);
     m_design->OnEndLoad();
+}
+
+// What the client sends is its own from then on, so the host keeps the decisions meanwhile. Within a session UIDs last.
+void Host::ReceiveAgain()
+{
+    story += "all is sent again; ";
+    const auto callLasting = [&](bool areLasting) {
+        for (const Sort* sort : AllSorts)
+            if (!m_lasting.contains(sort))
+                m_design->SetLastingUIDs(areLasting, sort->type.id);
+    };
+    callLasting(true);
+    const cStorageTree decisions;
+    m_design->Save(decisions.GetRoot(), true);
+    for (const auto& [number, thing] : m_sent.things)
+        m_sent.Send(number, *m_design);
+    m_design->OnEndLoad();
+    m_design->Load(decisions.GetRoot());
+    m_design->OnEndLoad();
+    callLasting(false);
 }
 
 std::string Host::Differences()
@@ -311,6 +346,8 @@ TEST(Decisions, AreCarriedThroughSessions)
         Host host(seed);
         for (int session = 0; session < 4; ++session) {
             host.Open();
+            if (!host.IsClear())
+                break;
             if (const std::string differences = host.Differences(); !differences.empty()) {
                 ADD_FAILURE() << "seed " << seed << ", session " << session << ": " << host.story << '\n'
                               << differences;

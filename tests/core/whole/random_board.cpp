@@ -7,6 +7,7 @@
 #include "schema/board/BeoVia.h"
 #include "schema/constraints/CsoConstraint.h"
 #include "schema/constraints/CsoConstraintClass.h"
+#include "schema/constraints/CsoElecNet.h"
 #include "schema/general/GoAttribute.h"
 #include "schema/schematic/FeoSheet.h"
 #include "schema/schematic/FeoSymbolInstance.h"
@@ -26,11 +27,13 @@ const Sort Finding{DVQ_GoHazardData::Facts, Sender::Verification, "Notes", {}, {
 const Sort ConstraintClass{DVQ_CsoConstraintClass::Facts, Sender::Constraints};
 const Sort Constraint{DVQ_CsoConstraint::Facts, Sender::Constraints, "Value", {&ConstraintClass}, {},
                       {"Width", "Length"}};
+const Sort Signal{DVQ_CsoElecNet::Facts, Sender::Constraints};
 const Sort Sheet{DVQ_FeoSheet::Facts, Sender::Schematic, "DesignName"};
 const Sort Symbol{DVQ_FeoSymbolInstance::Facts, Sender::Schematic, nullptr, {&Sheet}, {}, {"I1", "I2"}};
 
-const std::vector<const Sort*> AllSorts = {&Net,     &Component,       &Pin,        &Via,   &Variant, &Attribute, &Rule,
-                                           &Finding, &ConstraintClass, &Constraint, &Sheet, &Symbol};
+const std::vector<const Sort*> AllSorts = {
+    &Net,     &Component,       &Pin,        &Via,    &Variant, &Attribute, &Rule,
+    &Finding, &ConstraintClass, &Constraint, &Signal, &Sheet,   &Symbol};
 
 int RandomBoard::WithUID(const Sort& sort, std::int64_t uid) const
 {

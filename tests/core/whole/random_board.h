@@ -17,8 +17,8 @@ struct Sort {
     std::vector<const char*> namesakes = {}; // the names that several may bear
     bool hasName = true;
 };
-extern const Sort Net, Component, Pin, Via, Variant, Attribute, Rule, Finding, ConstraintClass, Constraint, Sheet,
-    Symbol;
+extern const Sort Net, Component, Pin, Via, Variant, Attribute, Rule, Finding, ConstraintClass, Constraint, Signal,
+    Sheet, Symbol;
 extern const std::vector<const Sort*> AllSorts; // owners come before what they own
 
 // Something in the design, as its designer sees it. It keeps its number through all revisions.

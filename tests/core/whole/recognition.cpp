@@ -13,33 +13,40 @@ static auto PathsAndUIDs(const Sort& sort, const RandomBoard& board)
 }
 
 // What belongs to something lasts only where that does.
-bool Recognition::GoesByUID(int number) const
+bool Recognition::IsLasting(int number) const
 {
     const Thing& thing = then.things.at(number);
-    return PathsAndUIDs(*thing.sort, then) == PathsAndUIDs(*thing.sort, now) ||
-           (lasting.contains(thing.sort) && (!thing.owner || GoesByUID(thing.owner)));
+    return lasting.contains(thing.sort) && (!thing.owner || IsLasting(thing.owner));
 }
 
 int Recognition::Find(int number) const
 {
     const Thing& thing = then.things.at(number);
     const Sort& sort = *thing.sort;
-    const bool goesByUID = GoesByUID(number);
-    if (const int same = goesByUID ? now.WithUID(sort, thing.uid) : 0)
+    const bool isLasting = IsLasting(number);
+    const bool onlyUIDTells = thing.name.empty() || then.Called(sort, thing.name, thing.owner).size() > 1;
+    const int same = now.WithUID(sort, thing.uid);
+    if ((isLasting && same) || sort.type.hasLastingUIDs)
         return same;
+    if (onlyUIDTells)
+        return PathsAndUIDs(sort, then) == PathsAndUIDs(sort, now) ? same : 0;
 
     const int owner = thing.owner ? Find(thing.owner) : 0;
-    if (sort.type.hasLastingUIDs || thing.name.empty() || (thing.owner && !owner))
+    if (thing.owner && (!owner || deleted.contains(owner)))
         return 0;
     const std::vector<int> called = now.Called(sort, thing.name, owner);
-    if (called.size() != 1 || then.Called(sort, thing.name, thing.owner).size() != 1)
-        return 0;
-    const bool isNew = !then.WithUID(sort, now.things.at(called.front()).uid);
-    return isNew || !goesByUID ? called.front() : 0;
+    const bool isOther = called.size() != 1 || (isLasting && last.WithUID(sort, now.things.at(called.front()).uid));
+    return isOther ? 0 : called.front();
 }
 
 int Recognition::FindDeleted(int number) const
 {
     const Thing& thing = then.things.at(number);
-    return GoesByUID(number) ? now.WithUID(*thing.sort, thing.uid) : Find(number);
+    return IsLasting(number) ? now.WithUID(*thing.sort, thing.uid) : Find(number);
+}
+
+int Recognition::FindNamed(int number) const
+{
+    const std::vector<int> called = now.Called(*then.things.at(number).sort, then.things.at(number).name, 0);
+    return called.empty() ? 0 : called.front();
 }

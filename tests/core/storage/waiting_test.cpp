@@ -197,7 +197,7 @@ TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
     };
     for (const auto& [takenOut, putIn, there, held] : cases)
         for (const bool areLasting : {true, false}) {
-            SCOPED_TRACE(testing::Message() << "case " << &held - &cases[0].held << areLasting);
+            SCOPED_TRACE(areLasting ? "lasting UIDs" : "UIDs that may change");
             Sessions sessions(areLasting);
             const Design& first = sessions.Begin(variants({1, 2, 3}));
             for (const int variant : takenOut)
@@ -207,9 +207,8 @@ TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
             sessions.Save();
             const Design& next = sessions.Begin(variants(there));
             std::vector<int> heldNow;
-            for (const int variant : there)
-                if (holds(next, variant))
-                    heldNow.push_back(variant);
+            std::ranges::copy_if(there, std::back_inserter(heldNow),
+                                 [&, &holds = holds](int variant) { return holds(next, variant); });
             EXPECT_EQ(held, heldNow) << "taken out of " << testing::PrintToString(takenOut) << ", put into "
                                      << testing::PrintToString(putIn) << ", there " << testing::PrintToString(there);
         }

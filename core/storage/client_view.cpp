@@ -27,11 +27,10 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
     return std::ranges::equal_range(std::as_const(all), key, {}, &Known::key);
 }
 
-bool ClientView::HasNamesakes(const TypeFacts& type, std::size_t key)
+bool ClientView::AreCalled(const TypeFacts& type, std::size_t key, int atLeast)
 {
-    int count = 0;
     for (const auto& [same, object] : Called(type, key))
-        if ((!object || IsKnownToClients(*object)) && ++count > 1)
+        if ((!object || IsKnownToClients(*object)) && --atLeast == 0)
             return true;
     return false;
 }

@@ -27,8 +27,8 @@ public:
 
     // What clients call alike within one owner, in the order of the objects.
     Namesakes Called(const TypeFacts& type, std::size_t key);
-    // Whether clients call several alike.
-    bool HasNamesakes(const TypeFacts& type, std::size_t key);
+    // Whether clients call so many alike.
+    bool AreCalled(const TypeFacts& type, std::size_t key, int atLeast);
     // The object that an item was last read into or saved from, unless a client has sent it. Null when there is none.
     iDBObject* LastIn(const TypeFacts& type, const SYS_String& item);
     void Enter(const SYS_String& item, iDBObject& made);

@@ -68,14 +68,19 @@ SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_Strin
     const std::string end = name.owner.empty() || isQualified
                                 ? ""
                                 : std::string("\n") + name.ownerType->id->key + '\n' + name.owner.c_str();
+    const auto isThere = [&](const std::string& item) { return section.GetChild(item.c_str()) != nullptr; };
     std::string item = name.name + end;
-    if (!former.empty() && !section.GetChild(former.c_str()))
+    bool isTaken = false;
+    if (!former.empty() && !isThere(former))
         item = former;
-    else if (name.name.empty() ||
-             (name.uid && ((name.isSent && m_view.HasNamesakes(name.type, key)) || section.GetChild(item.c_str()))))
+    else if (!name.isSent)
+        isTaken = m_view.AreCalled(name.type, key, 1); // what clients call so comes under the plain name
+    else if (name.name.empty() || (name.uid && (m_view.AreCalled(name.type, key, 2) || isThere(item))))
         item = name.name + MarkOf(name.uid) + end;
-    for (int number = 2; section.GetChild(item.c_str()); ++number)
+    for (int number = 2; isTaken || isThere(item); ++number) {
         item = name.name + '\n' + std::to_string(number) + end;
+        isTaken = false;
+    }
 
     iStorageItem& made = *section.GetChild(item.c_str(), true);
     if (name.uid)

@@ -18,20 +18,20 @@ void Deletions::OfOneType::Enter(const std::string& item, const Deletion& deleti
 {
     if (const auto former = items.find(item); former != items.end())
         Erase(former);
-    const Deletion& entered = items[item] = deletion;
-    byName.emplace(entered.name, &entered);
-    if (entered.uid)
-        byUID[*entered.uid] = &entered;
+    const auto entered = items.emplace(item, deletion).first;
+    byName.emplace(entered->second.name, entered);
+    if (deletion.uid)
+        byUID[*deletion.uid] = entered;
 }
 
 Deletions::Items::iterator Deletions::OfOneType::Erase(Items::iterator item)
 {
-    const Deletion* const deletion = &item->second;
-    if (const auto known = deletion->uid ? byUID.find(*deletion->uid) : byUID.end();
-        known != byUID.end() && known->second == deletion)
+    const Deletion& deletion = item->second;
+    if (const auto known = deletion.uid ? byUID.find(*deletion.uid) : byUID.end();
+        known != byUID.end() && known->second == item)
         byUID.erase(known);
-    const auto [first, end] = byName.equal_range(deletion->name);
-    byName.erase(std::find_if(first, end, [&](const auto& named) { return named.second == deletion; }));
+    const auto [first, end] = byName.equal_range(deletion.name);
+    byName.erase(std::find_if(first, end, [&](const auto& named) { return named.second == item; }));
     return items.erase(item);
 }
 
@@ -59,14 +59,15 @@ const Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_
 {
     const auto& byUID = m_types[&type].byUID;
     const auto found = byUID.find(uid);
-    return found == byUID.end() ? nullptr : found->second;
+    return found == byUID.end() ? nullptr : &found->second->second;
 }
 
 bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner)
 {
     const std::int64_t ownerUID = owner ? SavedUID(*owner).value_or(-1) : -1;
     const auto [first, end] = m_types[&type].byName.equal_range(name);
-    return std::any_of(first, end, [&](const auto& named) { return !owner || named.second->ownerUID == ownerUID; });
+    return std::any_of(first, end,
+                       [&](const auto& named) { return !owner || named.second->second.ownerUID == ownerUID; });
 }
 
 void Deletions::OnDeleted(iDBObject& object)
@@ -93,6 +94,10 @@ void Deletions::OnDeleted(iDBObject& object)
         return;
     std::string item = last.empty() ? PathOf(table, object) : std::string(last);
     OfOneType& known = m_types[&table.type];
+    // A client may have sent it again since.
+    if (const auto former = uid ? known.byUID.find(*uid) : known.byUID.end();
+        former != known.byUID.end() && former->second->second.name == name)
+        known.Erase(former->second);
     const auto namesake = known.items.find(item);
     if ((item.empty() || (namesake != known.items.end() && namesake->second.uid)) && uid)
         item += '\n' + std::to_string(*uid);

@@ -34,6 +34,9 @@ void DVQ_GoAttribute::JoinAttributeName(const SYS_String& name)
     DVQ_AttributeName entry;
     entry.SetHandle(FindEntry(database, entry.GetTypeId(), name));
     if (!entry.IsValid()) {
+        // Where a document lacks the entry, nobody has decided on it.
+        const Author present = Authorship::Present();
+        const Authorship author(present == Author::Document ? Author::Library : present);
         entry.SetHandle(database.Create(entry.GetTypeId()));
         entry.SetName(name);
     }

@@ -84,7 +84,8 @@ void StorageLoader::LoadObject(iStorageItem& item, Handle& object)
         object.GetHandle()->SetMadeByHost(false);
     if (item.IsInherited() && object.IsValid()) {
         const auto owner = ItemPath(m_table, item.ViewName()).owner;
-        LearnClientPath(m_table, *object.GetHandle(), item, owner ? finder->Find(*owner) : nullptr);
+        const bool isToCome = owner && finder->Item(owner->type, owner->item);
+        LearnClientPath(m_table, *object.GetHandle(), item, owner ? finder->Find(*owner, isToCome) : nullptr);
     }
     if (DBG::LoggingStarted())
         DBG::LogMessage("Loader: End loading object");

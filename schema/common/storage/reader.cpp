@@ -249,7 +249,8 @@ private:
                 m_object.SetLocked(1, entry.id);
             return true;
         }
-        if (!m_object.IsLocked(entry.id))
+        // A client may have sent another value since a user has decided on this one and locked it.
+        if (!m_object.IsLocked(entry.id) || (m_wasSent && origin.isFinal))
             return false;
         m_object.SetInherited(origin.level != 0, entry.id);
         if (m_wasSent) // the whole design tells of the lock, too, but it is a decision

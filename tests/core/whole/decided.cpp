@@ -24,10 +24,11 @@ void Decided::Apply(const RandomBoard& now)
         }
 }
 
-void Decided::Save(const RandomBoard& now)
+void Decided::Save(const RandomBoard& now, bool staysWhole)
 {
-    // With a deleted thing goes what users have decided on its parts.
-    Drop([&](const Decision& each) { return each.kind != Decision::Deletion && IsDeleted(each.thing, now); });
+    // With a deleted thing goes what users have decided on its parts, unless the next session is from the files.
+    if (!staysWhole)
+        Drop([&](const Decision& each) { return each.kind != Decision::Deletion && IsDeleted(each.thing, now); });
     const auto saved = std::make_shared<RandomBoard>(now);
     const auto last = std::make_shared<RandomBoard>(now);
     for (const auto& [number, thing] : m_last->things)

@@ -19,6 +19,7 @@ public:
     // 0 when there is none.
     int Any(const std::function<bool(const Thing&)>& fits) const;
     int AnyOf(const std::vector<const Sort*>& sorts) const;
+    bool IsOwner(int number) const { return !Owned(number).empty(); }
 
     // They answer what has happened.
     std::string Change();

@@ -24,8 +24,11 @@ void Decided::Apply(const RandomBoard& now)
         }
 }
 
-void Decided::Save(const RandomBoard& now)
+void Decided::Save(const RandomBoard& now, bool staysWhole)
 {
+    // With a deleted thing goes what users have decided on its parts, unless the next session is from the files.
+    if (!staysWhole)
+        Drop([&](const Decision& each) { return each.kind != Decision::Deletion && IsDeleted(each.thing, now); });
     const auto saved = std::make_shared<RandomBoard>(now);
     const auto last = std::make_shared<RandomBoard>(now);
     for (const auto& [number, thing] : m_last->things)
@@ -78,11 +81,16 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     }
 }
 
-// What users gave a deleted thing is gone with it. Other things that belong to it are still sent.
+// What users gave a deleted thing is gone with it. A thing has one place.
 void Decided::Add(const Decision& decision)
 {
-    if (decision.kind == Decision::Deletion)
-        Drop([&](const Decision& each) { return each.thing == decision.thing; });
+    const auto isPlace = [](const Decision& each) {
+        return each.kind == Decision::Move || each.kind == Decision::Group;
+    };
+    Drop([&](const Decision& each) {
+        return each.thing == decision.thing &&
+               (decision.kind == Decision::Deletion || (isPlace(decision) && isPlace(each)));
+    });
     m_all.push_back(decision);
 }
 

@@ -12,7 +12,7 @@ public:
 
     // The sorts whose UIDs the host calls lasting are given. The board is what clients have sent so far.
     void Apply(const RandomBoard& now);
-    void Save(const RandomBoard& now);
+    void Save(const RandomBoard& now, bool staysWhole);
 
     bool Allows(const Decision& decision, const RandomBoard& now) const;
     void Add(const Decision& decision);

@@ -1,0 +1,120 @@
+#include "tests/core/whole/story.h"
+
+#include "platform/core/storage_tree.h"
+
+using client::Design;
+using qor_ns::SCL::cStorageTree;
+
+Story::Story(unsigned seed) : m_chance(seed), m_steps(seed % 8 + 1), m_client(4 * m_steps, m_chance)
+{
+    for (const Sort* sort : AllSorts)
+        if (m_client.HasLastingUIDs(*sort)) {
+            m_lasting.insert(sort);
+            text += (m_lasting.size() == 1 ? "lasting UIDs: " : ", ") + std::string(sort->type.name);
+        }
+}
+
+void Story::Open()
+{
+    m_design = std::make_unique<Design>();
+    for (const Sort* sort : m_lasting)
+        m_design->SetLastingUIDs(true, sort->type.id);
+    if (m_isFromFiles) {
+        text += "\nfrom the files: ";
+        Load("board.xml", true);
+    } else {
+        m_there.clear();
+        m_sent = {};
+        Revise();
+    }
+
+    std::vector<int> first, later;
+    for (const Sender sender : {Sender::Layout, Sender::Verification, Sender::Constraints, Sender::Schematic})
+        if (!m_there.contains(sender) && m_chance.Below(4))
+            Begin(sender, first, later);
+    text += "\n  sent: ";
+    Send(first);
+    m_design->OnEndLoad();
+    if (std::filesystem::exists(m_folder / "decisions.xml"))
+        Load("decisions.xml", false);
+    m_decided.Apply(m_sent);
+    m_design->OnEndLoad();
+    text += "\n  later: ";
+    Send(later);
+    m_decided.Apply(m_sent);
+    if (m_chance.Below(2))
+        Decide(false); // what is decided now wins over what has waited
+    m_design->OnEndLoad();
+}
+
+void Story::Revise()
+{
+    text += "\nnext board: " + m_client.BringBack();
+    for (int steps = m_chance.Below(m_steps); steps > 0; --steps)
+        text += m_client.Change();
+    if (m_chance.Below(2) && !m_decided.All().empty()) {
+        const Decision& decision = m_decided.All()[m_chance.Below(int(m_decided.All().size()))];
+        const int number = decision.target ? m_chance.Any({decision.thing, decision.target}) : decision.thing;
+        if (m_client.board.things.contains(number))
+            text += m_client.TakeAway(number);
+    }
+    m_client.Number();
+}
+
+void Story::Begin(Sender sender, std::vector<int>& first, std::vector<int>& later)
+{
+    m_there.insert(sender);
+    enum { Early, Late, Partly } const turn = m_chance.Any({Early, Late, Partly});
+    std::set<int> late;
+    for (const Sort* sort : AllSorts)
+        for (const auto& [number, thing] : m_client.board.things)
+            if (thing.sort == sort && sort->sender == sender) {
+                const bool isChosen = !BoardClient::IsFirstPin(number) && m_chance.Below(2);
+                if (turn == Late || (turn == Partly && (isChosen || late.contains(thing.owner))))
+                    late.insert(number);
+                (late.contains(number) ? later : first).push_back(number);
+            }
+}
+
+void Story::Send(std::vector<int> numbers)
+{
+    for (const int number : numbers)
+        if (!BoardClient::IsFirstPin(number))
+            text += m_client.board.Tell(number) + ", ";
+    m_chance.Shuffle(numbers);
+    for (const int number : numbers) {
+        m_client.board.Send(number, *m_design);
+        m_sent.things[number] = m_client.board.things.at(number);
+    }
+}
+
+void Story::Load(const char* file, bool inherits)
+{
+    cStorageTree tree;
+    EXPECT_TRUE(inherits ? tree.Inherit(m_folder / file) : tree.Load(m_folder / file)) << tree.GetError();
+    m_design->Load(tree.GetRoot());
+}
+
+void Story::Save()
+{
+    cStorageTree board, decisions;
+    m_design->Save(board.GetRoot(), false);
+    m_design->Save(decisions.GetRoot(), true);
+    EXPECT_TRUE(board.Save(m_folder / "board.xml") && decisions.Save(m_folder / "decisions.xml"));
+    // Things without a name don't come back from a file.
+    const auto isNameless = [](const auto& each) { return each.second.name.empty(); };
+    m_isFromFiles = m_chance.Below(3) == 0 && std::ranges::none_of(m_sent.things, isNameless);
+    m_decided.Save(m_sent, m_isFromFiles);
+}
+
+std::unique_ptr<Design> Story::Expected() const
+{
+    auto expected = std::make_unique<Design>();
+    for (const auto& [number, thing] : m_sent.things)
+        m_sent.Send(number, *expected);
+    expected->OnEndLoad();
+    for (const Decision& decision : m_decided.All())
+        ::Decide(decision, m_sent, *expected);
+    expected->OnEndLoad();
+    return expected;
+}

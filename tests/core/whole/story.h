@@ -1,0 +1,55 @@
+#pragma once
+
+#include "tests/core/whole/decided.h"
+#include "tests/folder.h"
+
+#include <memory>
+
+// A host, its users and its clients, through several sessions. Any part of the board comes before or after the
+// decisions, or not at all.
+class Story {
+public:
+    explicit Story(unsigned seed);
+
+    void Open();
+    void Work();
+    void Save();
+    // Whether the rules tell what becomes of all decisions.
+    bool IsClear() const { return !m_decided.HasDouble(m_sent); }
+
+    const client::Design& Present() const { return *m_design; }
+    // As if the same were decided directly on what clients have sent.
+    std::unique_ptr<client::Design> Expected() const;
+    bool IsFromFiles() const { return m_isFromFiles; }
+
+    std::string text;
+
+private:
+    // How a session begins.
+    void Revise();
+    // What each sender sends before and after the decisions are loaded.
+    void Begin(Sender sender, std::vector<int>& first, std::vector<int>& later);
+    void Send(std::vector<int> numbers);
+    void Load(const char* file, bool inherits);
+
+    // What happens in it.
+    void Decide(bool isComplete = true);
+    void TakeBack();
+    void GoOn();
+    void ReceiveAgain();
+    int AnyThere()
+    {
+        return m_client.Any([&](const Thing& each) { return m_there.contains(each.sort->sender); });
+    }
+
+    Chance m_chance;
+    const int m_steps; // at most, in one go; the first stories are the shortest
+    BoardClient m_client;
+    std::set<const Sort*> m_lasting;
+    Decided m_decided{m_lasting};
+    std::set<Sender> m_there;
+    RandomBoard m_sent; // in this session
+    bool m_isFromFiles = false;
+    const Folder m_folder;
+    std::unique_ptr<client::Design> m_design;
+};

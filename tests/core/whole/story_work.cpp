@@ -1,0 +1,135 @@
+#include "platform/core/storage_tree.h"
+#include "tests/core/whole/story.h"
+
+using qor_ns::SCL::cStorageTree;
+
+void Story::Work()
+{
+    text += "\n  then: ";
+    for (int steps = m_chance.Below(m_steps); steps > 0; --steps)
+        switch (m_chance.Below(8)) {
+        case 0:
+            TakeBack();
+            break;
+        case 2:
+            ReceiveAgain();
+            break;
+        case 1:
+            GoOn();
+            break;
+        default:
+            Decide();
+        }
+}
+
+void Story::Decide(bool isComplete)
+{
+    const int thing = AnyThere();
+    if (!thing)
+        return;
+    using enum Decision::Kind;
+    const Sort& sort = *m_sent.things.at(thing).sort;
+    Decision decision{
+        m_chance.Any({Value, Value, Lock, NewName, Own, Model, Selection, Group, Variants, Coupling, Move, Deletion}),
+        thing, m_chance.NewText("d")};
+    // The name of a pin begins with that of its component, which may be about to change, and nets aren't made yet.
+    // What waits for a part of something deleted has no path any more.
+    if (!isComplete && ((decision.kind == NewName && &sort == &Pin) || decision.kind == Coupling ||
+                        (decision.kind == Deletion && m_client.IsOwner(thing))))
+        return;
+    if (decision.kind == Own)
+        decision.name = "Note " + decision.text;
+    if (decision.kind == Move)
+        decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
+    if (decision.kind == Variants && &sort == &Component)
+        decision.target = m_client.AnyOf({&Variant});
+    if (decision.kind == Coupling && &sort == &Signal)
+        decision.target = m_client.AnyOf({&Signal});
+    if (decision.IsAboutOwn())
+        for (const Decision& other : m_decided.All())
+            if (other.kind == decision.kind && m_chance.Below(2))
+                decision.text = other.text;
+    if (!m_decided.Allows(decision, m_sent) || !::Decide(decision, m_sent, *m_design))
+        return;
+    m_decided.Add(decision);
+    text += decision.Tell(m_sent);
+    if (decision.kind == Deletion && m_chance.Below(2))
+        if (const auto other = m_decided.Replace(thing, m_chance.NewText("d"), m_sent)) {
+            ::Decide(*other, m_sent, *m_design);
+            text += other->Tell(m_sent);
+        }
+}
+
+void Story::TakeBack()
+{
+    const int thing = AnyThere();
+    if (!thing || m_decided.IsDeleted(thing, m_sent))
+        return;
+    if (const auto taken = m_decided.TakeBack(thing)) {
+        text += "takes back " + taken->text + "; ";
+        ::TakeBack(*taken, m_sent, *m_design);
+    }
+}
+
+// The client sends what has changed, or something again.
+void Story::GoOn()
+{
+    const BoardClient before = m_client;
+    const std::string change = m_client.Change();
+    const std::map<int, Thing>& things = m_client.board.things;
+    std::vector<int> sent{AnyThere()}, gone;
+    for (const auto& [number, thing] : things)
+        if (const auto old = before.board.things.find(number); old == before.board.things.end() || old->second != thing)
+            sent.push_back(number);
+    for (const auto& [number, thing] : m_sent.things)
+        if (!things.contains(number))
+            gone.push_back(number);
+    const auto isSpared = [&](int number) {
+        if (!number)
+            return true;
+        const Thing& thing = (things.contains(number) ? things : before.board.things).at(number);
+        const auto old = m_sent.things.find(number);
+        const bool isKnown = old != m_sent.things.end();
+        // The exchange takes no relation back, and the electrical net of a former signal stays.
+        const bool leavesTraces =
+            thing.sort == &Signal || (isKnown && old->second.place && things.contains(number) && !thing.place);
+        return !m_there.contains(thing.sort->sender) || leavesTraces || m_decided.IsTarget(number) ||
+               (isKnown && m_decided.IsDeleted(number, m_sent));
+    };
+    if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
+        m_client = before;
+        return;
+    }
+    text += "the client: " + change + "sends ";
+    for (const int number : gone) {
+        EXPECT_EQ(0, m_design->OnDeleteObject(m_sent.Uid(number)));
+        m_decided.OnGone(number, m_sent);
+    }
+    for (const int number : gone)
+        m_sent.things.erase(number);
+    Send(sent);
+    for (const int number : sent)
+        m_decided.OnSent(number, m_sent);
+    m_decided.Apply(m_sent);
+    m_design->OnEndLoad();
+}
+
+// What the client sends is its own from then on, so the host keeps the decisions meanwhile. Within a session UIDs last.
+void Story::ReceiveAgain()
+{
+    text += "all is sent again; ";
+    const auto callLasting = [&](bool areLasting) {
+        for (const Sort* sort : AllSorts)
+            if (!m_lasting.contains(sort))
+                m_design->SetLastingUIDs(areLasting, sort->type.id);
+    };
+    callLasting(true);
+    const cStorageTree decisions;
+    m_design->Save(decisions.GetRoot(), true);
+    for (const auto& [number, thing] : m_sent.things)
+        m_sent.Send(number, *m_design);
+    m_design->OnEndLoad();
+    m_design->Load(decisions.GetRoot());
+    m_design->OnEndLoad();
+    callLasting(false);
+}

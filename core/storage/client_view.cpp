@@ -56,68 +56,54 @@ void ClientView::Enter(const SYS_String& item, iDBObject& made)
 }
 
 // All objects that clients have given UIDs, whether the host has deleted them or not.
-void ClientView::ForNumbered(const TypeFacts& type, const Visit& visit)
+template <class Visit> void ClientView::ForNumbered(const TypeFacts& type, Visit visit) const
 {
     const iDatabase& root = *design.GetObject();
     const StorageTable& table = StorageTable::Of(type);
-    const auto textOf = [](std::optional<std::int64_t> uid, const std::string& name) {
-        return (uid && *uid < FirstOwnUID ? std::to_string(*uid) : "") + '\n' + name;
-    };
-    const auto visitOwned = [&](std::int64_t uid, const SYS_String& name, const ClientOwner& owner) {
-        const auto* const deleted = owner.type && !owner.object ? deletions.WithUID(*owner.type, owner.uid) : nullptr;
-        visit(uid, name,
-              textOf(owner.type ? std::optional(owner.uid) : std::nullopt,
-                     owner.object ? std::string(ClientNameOf(StorageTable::Of(*owner.object), *owner.object))
-                     : deleted    ? deleted->name
-                                  : ""));
-    };
     for (iDBObject* object = root.GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
         if (const auto uid = ClientUIDOf(*object); uid && IsKnownToClients(*object))
-            visitOwned(*uid, ClientNameOf(table, *object), ClientOwner(table, *object));
-
-    const auto isGone = [&](std::optional<std::int64_t> uid) { return uid && !root.GetByUID(type.id, *uid); };
+            visit(*uid, ClientNameOf(table, *object), ClientOwner(table, *object));
     for (const auto& [item, deletion] : deletions.Of(type))
-        if (deletion.isDecided && isGone(deletion.uid))
-            visitOwned(*deletion.uid, deletion.name, ClientOwner(deletion.ownerType, deletion.ownerUID, root));
-    const auto nameIn = [](const TypeFacts& of, std::string_view item, std::optional<std::int64_t> uid) {
-        return std::string(ItemPath(StorageTable::Of(of), item).NameWithout(uid));
-    };
-    for (iStorageItem* document : m_waiting)
-        if (iStorageItem* section = document->GetChild(type.id->key))
-            ForChildren(*section, [&](iStorageItem& item) {
-                const auto uid = UIDIn(item);
-                if (!IsDeleted(item) || !isGone(uid) || deletions.WithUID(type, *uid))
-                    return;
-                const auto owner = OwnerTold(table, item);
-                iStorageItem* const ownerItem = owner ? ItemIn(*document, owner->type, owner->item) : nullptr;
-                const auto ownerUID = ownerItem ? UIDIn(*ownerItem) : std::nullopt;
-                visit(*uid, nameIn(type, item.ViewName(), uid),
-                      textOf(ownerUID, owner ? nameIn(owner->type, owner->item, ownerUID) : ""));
-            });
+        if (deletion.uid && deletion.isDecided && !root.GetByUID(type.id, *deletion.uid))
+            visit(*deletion.uid, deletion.name, ClientOwner(deletion.ownerType, deletion.ownerUID, root));
 }
 
-std::vector<std::int64_t> ClientView::UIDsOf(const TypeFacts& type)
+std::vector<std::int64_t> ClientView::UIDsOf(const TypeFacts& type) const
 {
     std::vector<std::int64_t> uids;
-    ForNumbered(type, [&](std::int64_t uid, const std::string&, const std::string&) { uids.push_back(uid); });
+    ForNumbered(type, [&](std::int64_t uid, const SYS_String&, const ClientOwner&) { uids.push_back(uid); });
     return uids;
 }
 
 const SYS_String& ClientView::NumberingOf(const TypeFacts& type)
 {
     const auto [entry, isNew] = m_numberings.try_emplace(&type);
+    SYS_String& numbering = entry->second;
     if (!isNew)
-        return entry->second;
+        return numbering;
+    const iDBObject* sent = design.GetObject()->GetChild(type.id, 0);
+    while (sent && !IsUIDLocked(*sent))
+        sent = sent->GetNextPeer(type.id);
+    if (const auto former = m_former.find(&type); !sent && former != m_former.end())
+        return numbering = former->second;
+
     std::uint64_t sum = 0; // whatever the order
-    ForNumbered(type, [&](std::int64_t uid, const std::string& name, const std::string& owner) {
+    ForNumbered(type, [&](std::int64_t uid, const SYS_String& name, const ClientOwner& owner) {
+        std::string text = std::to_string(uid) + '\n' + name + '\n';
+        if (owner.type && owner.uid < FirstOwnUID)
+            text += std::to_string(owner.uid);
+        if (owner.object)
+            text += '\n' + ClientNameOf(StorageTable::Of(*owner.object), *owner.object);
+        else if (const auto* const deleted = owner.type ? deletions.WithUID(*owner.type, owner.uid) : nullptr)
+            text += '\n' + deleted->name;
         std::uint64_t hash = 14695981039346656037u; // FNV-1a
-        for (const char letter : std::to_string(uid) + '\n' + name + '\n' + owner)
+        for (const char letter : text)
             hash = (hash ^ std::uint8_t(letter)) * 1099511628211u;
         // A sum of such hashes often stays the same when two objects swap their last letters.
         hash = (hash ^ hash >> 32) * 0x9E3779B97F4A7C15u;
         sum += hash ^ hash >> 29;
     });
-    return entry->second = std::to_string(sum);
+    return numbering = std::to_string(sum);
 }
 
 } // namespace sdb

@@ -13,9 +13,11 @@ namespace sdb {
 // The design as clients know it when a load or save of decisions begins, with what the host has deleted of it.
 class ClientView {
 public:
-    // With what documents that wait will delete.
-    ClientView(const SDB_Database& design, Deletions& deletions, std::vector<iStorageItem*> waiting)
-        : design(design), deletions(deletions), m_waiting(std::move(waiting))
+    using Numberings = std::unordered_map<const TypeFacts*, SYS_String>;
+
+    // A design from files alone still has its former numberings.
+    ClientView(const SDB_Database& design, Deletions& deletions, const Numberings& former)
+        : design(design), deletions(deletions), m_former(former)
     {
     }
 
@@ -36,20 +38,19 @@ public:
     // The same as long as clients give all objects of the type the same paths and UIDs, on all machines.
     const SYS_String& NumberingOf(const TypeFacts& type);
     // Those that clients have given the objects of the type.
-    std::vector<std::int64_t> UIDsOf(const TypeFacts& type);
+    std::vector<std::int64_t> UIDsOf(const TypeFacts& type) const;
 
     const SDB_Database& design;
     Deletions& deletions;
     std::unordered_set<const iDBObject*> doomed; // a document that is being loaded deletes them
 
 private:
-    using Visit = std::function<void(std::int64_t uid, const std::string& name, const std::string& owner)>;
-    void ForNumbered(const TypeFacts& type, const Visit& visit);
+    template <class Visit> void ForNumbered(const TypeFacts& type, Visit visit) const;
 
-    const std::vector<iStorageItem*> m_waiting;
+    const Numberings& m_former;
     std::unordered_map<const TypeFacts*, std::vector<Known>> m_objects; // by key
     std::unordered_map<const TypeFacts*, std::unordered_map<std::string, iDBObject*>> m_items;
-    std::unordered_map<const TypeFacts*, SYS_String> m_numberings;
+    Numberings m_numberings;
 };
 
 } // namespace sdb

@@ -19,10 +19,16 @@ bool HasOnlyDecisions(const iStorageItem& root)
     return root.GetIntAttribute("changes");
 }
 
+ClientView DecisionDocuments::View() const
+{
+    return {m_design, m_storage.deletions, m_formerNumberings};
+}
+
 void DecisionDocuments::Clear()
 {
     m_taken.reset();
     m_waiting.clear();
+    m_formerNumberings.clear();
 }
 
 void DecisionDocuments::Load(const iStorageItem& root)
@@ -32,8 +38,12 @@ void DecisionDocuments::Load(const iStorageItem& root)
     iStorageItem& own = loaded->Root();
     SCL::Copy(root, own, root.GetLevel("changes")); // it tells all itself, whatever it inherits
     for (const TypeFacts* type : AllTypes)
-        if (const iStorageItem* section = own.GetChild(type->id->key); section && section->HasAttribute("uids"))
-            loaded->formerUIDs->emplace(type, UIDList(section->GetStringAttribute("uids")));
+        if (const iStorageItem* section = own.GetChild(type->id->key)) {
+            if (section->HasAttribute("uids"))
+                loaded->formerUIDs->emplace(type, UIDList(section->GetStringAttribute("uids")));
+            if (section->HasAttribute("numbering"))
+                m_formerNumberings[type] = section->GetStringAttribute("numbering");
+        }
 
     std::vector<std::unique_ptr<Document>> all;
     Document& latest = *all.emplace_back(std::move(loaded));
@@ -48,14 +58,6 @@ void DecisionDocuments::Load(const iStorageItem& root)
         Replace(*document);
     m_waiting.insert(m_waiting.begin(), std::move_iterator(all.begin()), std::move_iterator(all.end()));
     LoadWaiting();
-}
-
-ClientView DecisionDocuments::View() const
-{
-    std::vector<iStorageItem*> waiting;
-    for (const auto& document : m_waiting)
-        waiting.push_back(&document->Root());
-    return {m_design, m_storage.deletions, waiting};
 }
 
 // What a document tells again, or otherwise, no longer waits.

@@ -56,6 +56,7 @@ private:
     Storage& m_storage;
     std::vector<std::unique_ptr<Document>> m_waiting; // the latest first
     std::unique_ptr<Taken> m_taken;
+    ClientView::Numberings m_formerNumberings;
 };
 
 } // namespace sdb

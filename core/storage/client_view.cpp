@@ -18,7 +18,7 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
         for (iDBObject* object = root.GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
             all.push_back({ClientKeyOf(table, *object), object});
         for (const auto& [item, deletion] : deletions.Of(type))
-            if (!deletion.uid || !root.GetByUID(type.id, *deletion.uid)) // a client may have sent it again
+            if (deletion.isDecided && !(deletion.uid && root.GetByUID(type.id, *deletion.uid))) // or else it is back
                 all.push_back(
                     {ClientKeyOf(deletion.name, ClientOwner(deletion.ownerType, deletion.ownerUID, root).object),
                      nullptr});

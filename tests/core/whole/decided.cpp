@@ -176,8 +176,6 @@ void Decided::OnSent(int number, const RandomBoard& now)
             each.text = sent.value; // the lock stays
     Drop([&](const Decision& each) {
         using enum Decision::Kind;
-        if (each.kind == NewName && now.things.at(each.thing).sort == &Pin && now.things.at(each.thing).owner == number)
-            return true; // it begins with that of its component
         return each.thing == number && (each.kind == NewName || (each.kind == Value && isValueSent) ||
                                         ((each.kind == Move || each.kind == Group) && (sent.owner || sent.place)));
     });

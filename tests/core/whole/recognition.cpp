@@ -1,14 +1,18 @@
 #include "tests/core/whole/recognition.h"
 
-// How clients call all things of a sort, each with its owner, and how they number them.
+// How clients call all things of a sort, each with its owner, and how they number them. They also know one that they
+// have only spoken of so far.
 static auto PathsAndUIDs(const Sort& sort, const RandomBoard& board)
 {
     std::set<std::tuple<std::int64_t, std::string, std::int64_t, std::string>> all;
-    for (const auto& [number, thing] : board.things)
+    for (const auto& [number, thing] : board.things) {
+        if (thing.place && thing.sort->places.front() == &sort && !board.things.contains(thing.place))
+            all.emplace(-thing.place, "", 0, "");
         if (thing.sort == &sort) {
             const Thing owner = thing.owner ? board.things.at(thing.owner) : Thing();
             all.emplace(thing.uid, thing.name, owner.uid, owner.name);
         }
+    }
     return all;
 }
 

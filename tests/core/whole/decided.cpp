@@ -32,7 +32,8 @@ void Decided::Save(const RandomBoard& now, bool staysWhole)
     const auto saved = std::make_shared<RandomBoard>(now);
     const auto last = std::make_shared<RandomBoard>(now);
     for (const auto& [number, thing] : m_last->things)
-        if (std::ranges::none_of(now.things, [&](const auto& each) { return each.second.sort == thing.sort; }))
+        if (std::ranges::none_of(now.things,
+                                 [&, &thing = thing](const auto& each) { return each.second.sort == thing.sort; }))
             last->things[number] = thing;
     m_last = last;
     for (Decision& each : m_all) {

@@ -24,7 +24,7 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
                      nullptr});
         std::ranges::stable_sort(all, {}, &Known::key);
     }
-    return std::ranges::equal_range(std::as_const(all), key, {}, &Known::key);
+    return {std::ranges::lower_bound(all, key, {}, &Known::key), std::ranges::upper_bound(all, key, {}, &Known::key)};
 }
 
 bool ClientView::AreCalled(const TypeFacts& type, std::size_t key, int atLeast)
@@ -104,6 +104,15 @@ const SYS_String& ClientView::NumberingOf(const TypeFacts& type)
         sum += hash ^ hash >> 29;
     });
     return numbering = std::to_string(sum);
+}
+
+void ClientView::WriteNumbering(const TypeFacts& type, iStorageItem& section)
+{
+    const auto isLasting = [&](const TypeFacts* each) { return design.HasLastingUIDs(each->id); };
+    if (isLasting(&type))
+        section.SetStringAttribute("uids", "");
+    if (!type.hasLastingUIDs && !std::ranges::all_of(AllTypes, isLasting)) // an owner's type, maybe
+        section.SetStringAttribute("numbering", NumberingOf(type));
 }
 
 } // namespace sdb

@@ -2,7 +2,7 @@
 
 #include "core/storage/deletions.h"
 
-#include <ranges>
+#include <span>
 #include <unordered_set>
 #include <vector>
 
@@ -25,7 +25,7 @@ public:
         std::size_t key;   // of the path
         iDBObject* object; // null when the host has deleted it
     };
-    using Namesakes = std::ranges::subrange<std::vector<Known>::const_iterator>;
+    using Namesakes = std::span<const Known>;
 
     // What clients call alike within one owner, in the order of the objects.
     Namesakes Called(const TypeFacts& type, std::size_t key);
@@ -39,6 +39,9 @@ public:
     const SYS_String& NumberingOf(const TypeFacts& type);
     // Those that clients have given the objects of the type.
     std::vector<std::int64_t> UIDsOf(const TypeFacts& type) const;
+
+    // What tells in a later session whether UIDs still stand for the same objects.
+    void WriteNumbering(const TypeFacts& type, iStorageItem& section);
 
     const SDB_Database& design;
     Deletions& deletions;

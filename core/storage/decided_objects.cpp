@@ -76,7 +76,7 @@ private:
     ClientView::Namesakes Called(const Sought& sought) const
     {
         const ClientView::Namesakes all = m_view.Called(m_table.type, ClientKeyOf(sought.name, sought.owner));
-        return sought.goesByPath ? all : ClientView::Namesakes(all.end(), all.end());
+        return sought.goesByPath ? all : ClientView::Namesakes();
     }
 
     template <class Condition> iDBObject* Next(const Sought& sought, Condition fits)

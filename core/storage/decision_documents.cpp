@@ -176,16 +176,6 @@ bool DecisionDocuments::IsReplaced(const Document& document, const TypeFacts& ty
            });
 }
 
-// What tells in a later session whether UIDs still stand for the same objects.
-void DecisionDocuments::WriteNumbering(const TypeFacts& type, ClientView& view, iStorageItem& section) const
-{
-    const auto isLasting = [&](const TypeFacts* each) { return m_design.HasLastingUIDs(each->id); };
-    if (isLasting(&type))
-        section.SetStringAttribute("uids", "");
-    if (!type.hasLastingUIDs && !std::ranges::all_of(AllTypes, isLasting)) // an owner's type, maybe
-        section.SetStringAttribute("numbering", view.NumberingOf(type));
-}
-
 // Of each type that the document speaks of. While no client has sent any, the former ones still count.
 void DecisionDocuments::WriteUIDs(ClientView& view, iStorageItem& root) const
 {
@@ -196,7 +186,7 @@ void DecisionDocuments::WriteUIDs(ClientView& view, iStorageItem& root) const
             continue;
         bool isSpokenOf = section->HasContent();
         if (isSpokenOf)
-            WriteNumbering(*type, view, *section);
+            view.WriteNumbering(*type, *section);
         if (earlier)
             ForChildren(*earlier,
                         [&](iStorageItem& document) { isSpokenOf |= bool(document.GetChild(type->id->key)); });
@@ -223,12 +213,15 @@ void DecisionDocuments::WithdrawDeletion(const TypeFacts& type, const SYS_String
 
 void DecisionDocuments::OnDeleted(iDBObject& object)
 {
-    if (SDBAIF::Authorship::CountsAsSent())
-        KeepWithOthers(object);
-    if (m_taken) { // another object may get its address
-        m_taken->items->Forget(object);
-        m_taken->objects.erase(&object);
+    if (SDBAIF::Authorship::CountsAsSent()) {
+        if (!m_taken) {
+            const auto& document = *m_waiting.insert(m_waiting.begin(), std::make_unique<Document>());
+            m_taken = std::make_unique<TakenDecisions>(m_storage, View(), document->Root(), *document->formerUIDs);
+        }
+        m_taken->KeepWithOthers(object);
     }
+    if (m_taken)
+        m_taken->Forget(object);
     // What waits for one of the host's own that the host deletes goes, too.
     bool isModified = false;
     object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isModified);
@@ -238,56 +231,6 @@ void DecisionDocuments::OnDeleted(iDBObject& object)
         if (iStorageItem* item = ItemIn(document->Root(), StorageTable::Of(object).type, LastItemRead(object)))
             if (!item->GetIntAttribute("sent"))
                 item->Remove();
-}
-
-// It may come again, as a finding that one run doesn't find. What belongs to it, or lists it, tells of it only now.
-void DecisionDocuments::KeepWithOthers(iDBObject& object)
-{
-    Keep(object);
-    for (const ChildFacts& relation : StorageTable::Of(object).type.children)
-        for (iDBObject* child = object.GetChild(relation.id, 0); child;
-             child = child->GetNextPeer(relation.id, &object))
-            if (iDBObject* const other = relation.link ? child->GetParent(relation.farEnd) : child;
-                other && !(m_taken && m_taken->objects.contains(other)))
-                Keep(*other);
-}
-
-void DecisionDocuments::Keep(iDBObject& object)
-{
-    const StorageTable& table = StorageTable::Of(object);
-    if (!m_storage.IsDecided(object))
-        return;
-    if (!m_taken) {
-        Document& document = **m_waiting.insert(m_waiting.begin(), std::make_unique<Document>());
-        m_taken = std::make_unique<Taken>(View(), document);
-        m_taken->items = std::make_shared<DecidedItems>(m_taken->view, document.Root());
-    }
-    m_taken->objects.insert(&object);
-    iStorageItem& root = m_taken->document.Root();
-    iStorageItem* const item = ItemIn(root, table.type, m_taken->items->Of(object));
-    ForChildren(root, [&](iStorageItem& section) {
-        if (section.HasAttribute("uids") || section.HasAttribute("numbering"))
-            return;
-        const TypeFacts& type = *TypeNamed(section.ViewName());
-        m_taken->document.formerUIDs->emplace(&type, m_taken->view.UIDsOf(type));
-        WriteNumbering(type, m_taken->view, section);
-    });
-    if (!item)
-        return;
-    // A relation that was kept before may have lost since what has gone.
-    const SCL::cStorageTree tree;
-    iStorageItem& now = *tree.GetRoot()->GetChild(table.type.id->key, true)->GetChild(item->ViewName().data(), true);
-    now.SetIntAttribute("sent", item->GetIntAttribute("sent"));
-    m_storage.SaveObject(object, *tree.GetRoot(), m_taken->items);
-    ForChildren(now, [&](const iStorageItem& child) {
-        const StorageTable::Entry* const entry = table.Find(child.ViewName());
-        iStorageItem* const former = item->GetChild(child.ViewName().data());
-        if (former && entry && entry->parent)
-            return;
-        if (former)
-            former->Remove();
-        SCL::Copy(child, *item->GetChild(child.ViewName().data(), true));
-    });
 }
 
 } // namespace sdb

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "core/storage/decided_items.h"
-#include "core/storage/decisions.h"
+#include "core/storage/taken_decisions.h"
 #include "platform/core/storage_tree.h"
 
 namespace sdb {
@@ -29,33 +28,25 @@ public:
 
 private:
     struct Document {
-        std::shared_ptr<FormerUIDs> formerUIDs = std::make_shared<FormerUIDs>(); // those of one file are the same
-        bool isLate = true; // then what users have decided meanwhile wins
-        std::unique_ptr<qor_ns::SCL::cStorageTree> tree = std::make_unique<qor_ns::SCL::cStorageTree>();
+        // Those of one file are the same.
+        explicit Document(std::shared_ptr<FormerUIDs> former = std::make_shared<FormerUIDs>()) : formerUIDs(former) {}
+        iStorageItem& Root() const { return *tree.GetRoot(); }
 
-        iStorageItem& Root() const { return *tree->GetRoot(); }
-    };
-    // What clients and the library have taken away since the last load.
-    struct Taken {
-        ClientView view;
-        Document& document;
-        std::shared_ptr<DecidedItems> items;
-        std::unordered_set<const iDBObject*> objects;
+        const std::shared_ptr<FormerUIDs> formerUIDs;
+        const qor_ns::SCL::cStorageTree tree;
+        bool isLate = true; // then what users have decided meanwhile wins
     };
 
     ClientView View() const;
     void Replace(const Document& later);
-    void KeepWithOthers(iDBObject& object);
-    void Keep(iDBObject& object);
     void SaveWaiting(iStorageItem& root);
     void WriteUIDs(ClientView& view, iStorageItem& root) const;
-    void WriteNumbering(const TypeFacts& type, ClientView& view, iStorageItem& section) const;
     bool IsReplaced(const Document& document, const TypeFacts& type, iStorageItem& item) const;
 
     SDB_Database& m_design;
     Storage& m_storage;
     std::vector<std::unique_ptr<Document>> m_waiting; // the latest first
-    std::unique_ptr<Taken> m_taken;
+    std::unique_ptr<TakenDecisions> m_taken;          // into the first of them
     ClientView::Numberings m_formerNumberings;
 };
 

@@ -152,13 +152,10 @@ iDBObject* Decisions::Find(const Reference& reference, bool)
                : nullptr;
 }
 
-void Decisions::Assign(const TypeFacts& type, iDBObject& object, iStorageItem& item)
+void Decisions::Assign(const TypeFacts&, iDBObject& object, iStorageItem& item)
 {
-    const StorageTable& table = StorageTable::Of(type);
-    if (item.GetIntAttribute("sent")) {
-        const auto owner = OwnerTold(table, item);
-        return LearnClientPath(table, object, item, owner ? Find(*owner) : nullptr);
-    }
+    if (item.GetIntAttribute("sent"))
+        return;
     SetItemRead(object, item.GetName());
     object.SetMadeByHost(true);
 }

@@ -19,19 +19,15 @@ void Deletions::OfOneType::Enter(const std::string& item, const Deletion& deleti
     if (const auto former = items.find(item); former != items.end())
         Erase(former);
     const auto entered = items.emplace(item, deletion).first;
-    byName.emplace(entered->second.name, entered);
     if (deletion.uid)
         byUID[*deletion.uid] = entered;
 }
 
 Deletions::Items::iterator Deletions::OfOneType::Erase(Items::iterator item)
 {
-    const Deletion& deletion = item->second;
-    if (const auto known = deletion.uid ? byUID.find(*deletion.uid) : byUID.end();
-        known != byUID.end() && known->second == item)
+    const std::optional<std::int64_t> uid = item->second.uid;
+    if (const auto known = uid ? byUID.find(*uid) : byUID.end(); known != byUID.end() && known->second == item)
         byUID.erase(known);
-    const auto [first, end] = byName.equal_range(deletion.name);
-    byName.erase(std::find_if(first, end, [&](const auto& named) { return named.second == item; }));
     return items.erase(item);
 }
 
@@ -65,9 +61,9 @@ const Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_
 bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner)
 {
     const std::int64_t ownerUID = owner ? SavedUID(*owner).value_or(-1) : -1;
-    const auto [first, end] = m_types[&type].byName.equal_range(name);
-    return std::any_of(first, end,
-                       [&](const auto& named) { return !owner || named.second->second.ownerUID == ownerUID; });
+    return std::ranges::any_of(Of(type), [&](const auto& item) {
+        return item.second.name == name && (!owner || item.second.ownerUID == ownerUID);
+    });
 }
 
 void Deletions::OnDeleted(iDBObject& object)

@@ -37,7 +37,6 @@ private:
     struct OfOneType {
         Items items;
         std::unordered_map<std::int64_t, Items::iterator> byUID;
-        std::unordered_multimap<std::string_view, Items::iterator> byName;
 
         void Enter(const std::string& item, const Deletion& deletion);
         Items::iterator Erase(Items::iterator item);

@@ -83,8 +83,6 @@ iDBObject* DesignFinder::FindNameless(const StorageTable& table, iStorageItem& i
 // Not where the item's name tells of an owner that neither the document nor the design has.
 bool DesignFinder::Makes(const StorageTable& table, iStorageItem& item)
 {
-    if (item.GetIntAttribute("sent")) // in decisions that the document inherits
-        return false;
     const auto owner = ItemPath(table, item.ViewName()).owner ? OwnerIn(table, item) : std::nullopt;
     // Without an item, an owner was there but could not be saved.
     return !owner || owner->item.empty() || Find(*owner, Item(owner->type, owner->item) != nullptr);

@@ -1,0 +1,60 @@
+#include "core/storage/taken_decisions.h"
+
+#include "core/storage/storage.h"
+
+namespace sdb {
+
+void TakenDecisions::KeepWithOthers(iDBObject& object)
+{
+    Keep(object);
+    for (const ChildFacts& relation : StorageTable::Of(object).type.children)
+        for (iDBObject* child = object.GetChild(relation.id, 0); child;
+             child = child->GetNextPeer(relation.id, &object))
+            if (iDBObject* const other = relation.link ? child->GetParent(relation.farEnd) : child;
+                other && !m_kept.contains(other))
+                Keep(*other);
+}
+
+void TakenDecisions::Forget(const iDBObject& object)
+{
+    m_items->Forget(object);
+    m_kept.erase(&object);
+}
+
+void TakenDecisions::Keep(iDBObject& object)
+{
+    if (!m_storage.IsDecided(object))
+        return;
+    m_kept.insert(&object);
+    iStorageItem* const item = ItemIn(m_root, StorageTable::Of(object).type, m_items->Of(object));
+    ForChildren(m_root, [&](iStorageItem& section) {
+        const TypeFacts& type = *TypeNamed(section.ViewName());
+        if (m_formerUIDs.contains(&type))
+            return;
+        m_formerUIDs.emplace(&type, m_view.UIDsOf(type));
+        m_view.WriteNumbering(type, section);
+    });
+    if (item)
+        Save(object, *item);
+}
+
+// A relation that was kept before may have lost since what has gone.
+void TakenDecisions::Save(iDBObject& object, iStorageItem& item)
+{
+    const StorageTable& table = StorageTable::Of(object);
+    const qor_ns::SCL::cStorageTree tree;
+    iStorageItem& now = *tree.GetRoot()->GetChild(table.type.id->key, true)->GetChild(item.ViewName().data(), true);
+    now.SetIntAttribute("sent", item.GetIntAttribute("sent"));
+    m_storage.SaveObject(object, *tree.GetRoot(), m_items);
+    ForChildren(now, [&](const iStorageItem& child) {
+        const StorageTable::Entry* const entry = table.Find(child.ViewName());
+        iStorageItem* const former = item.GetChild(child.ViewName().data());
+        if (former && entry && entry->parent)
+            return;
+        if (former)
+            former->Remove();
+        qor_ns::SCL::Copy(child, *item.GetChild(child.ViewName().data(), true));
+    });
+}
+
+} // namespace sdb

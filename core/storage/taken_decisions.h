@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/storage/decided_items.h"
+#include "core/storage/decisions.h"
+
+namespace sdb {
+
+class Storage;
+
+// What users have decided on objects that clients and the library take away, from one load to the next. They may come
+// again, as a finding that one run doesn't find.
+class TakenDecisions {
+public:
+    TakenDecisions(Storage& storage, const ClientView& view, iStorageItem& root, FormerUIDs& formerUIDs)
+        : m_storage(storage), m_view(view), m_root(root), m_formerUIDs(formerUIDs),
+          m_items(std::make_shared<DecidedItems>(m_view, root))
+    {
+    }
+    TakenDecisions(const TakenDecisions&) = delete;
+
+    // While the object is still whole: what belongs to it, or lists it, tells of it only now.
+    void KeepWithOthers(iDBObject& object);
+    // Another object may get its address.
+    void Forget(const iDBObject& object);
+
+private:
+    void Keep(iDBObject& object);
+    void Save(iDBObject& object, iStorageItem& item);
+
+    Storage& m_storage;
+    ClientView m_view;
+    iStorageItem& m_root;
+    FormerUIDs& m_formerUIDs;
+    const std::shared_ptr<DecidedItems> m_items;
+    std::unordered_set<const iDBObject*> m_kept;
+};
+
+} // namespace sdb

@@ -24,10 +24,10 @@ void Decided::Apply(const RandomBoard& now)
         }
 }
 
-void Decided::Save(const RandomBoard& now, bool staysWhole)
+void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
 {
-    // With a deleted thing goes what users have decided on its parts, unless the next session is from the files.
-    if (!staysWhole)
+    // With a deleted thing goes what users have decided on its parts. Only the file of the whole design still has that.
+    if (!isNextFromFiles)
         Drop([&](const Decision& each) { return each.kind != Decision::Deletion && IsDeleted(each.thing, now); });
     const auto saved = std::make_shared<RandomBoard>(now);
     const auto last = std::make_shared<RandomBoard>(now);
@@ -48,33 +48,33 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     const Decision::Kind kind = decision.kind;
     const int thing = decision.thing, target = decision.target;
     const Sort& sort = *now.things.at(thing).sort;
-    const auto isThere = [&](Decision::Kind other, int otherTarget) {
-        return std::ranges::any_of(m_all, [&](const Decision& each) {
-            return !each.then && each.kind == other && each.thing == thing && each.target == otherTarget &&
-                   (other == Decision::Lock || each.text == decision.text || otherTarget);
-        });
+    const auto isLock = [&](const Decision& each) {
+        return !each.then && each.thing == thing && each.kind == Decision::Lock;
     };
-    if (IsDeleted(thing, now) || (target && IsDeleted(target, now)))
+    const auto isSame = [&](const Decision& each) {
+        return !each.then && each.thing == thing && each.kind == kind && each.target == target &&
+               (target || each.text == decision.text);
+    };
+    if (IsDeleted(thing, now) || (target && IsDeleted(target, now)) || std::ranges::any_of(m_all, isSame))
         return false;
     switch (kind) {
     case Decision::Value:
     case Decision::Lock:
-        return sort.value && !isThere(Decision::Lock, 0);
+        return sort.value && std::ranges::none_of(m_all, isLock);
     case Decision::Own:
         return sort.type.Child("GoAttribute");
     case Decision::Model:
-        return &sort == &Component;
     case Decision::Selection:
-        return &sort == &Component && !isThere(kind, 0);
+        return &sort == &Component;
     case Decision::Group:
         return &sort == &Rule;
     case Decision::Variants:
-        return &sort == &Component && target && !isThere(kind, target);
+        return &sort == &Component && target;
     case Decision::Move: // a group only into an older one, or it could come to lie in itself
         return target && target < thing &&
                target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
     case Decision::Coupling:
-        return &sort == &Signal && target && target != thing && !isThere(kind, target);
+        return &sort == &Signal && target && target != thing;
     case Decision::Deletion: // what the user has moved there would be nowhere, and a signal's electrical net would stay
         return !IsTarget(thing) && &sort != &Signal;
     default:

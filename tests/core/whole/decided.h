@@ -3,16 +3,18 @@
 #include "tests/core/whole/board_client.h"
 #include "tests/core/whole/decision.h"
 
+#include <optional>
 #include <set>
 
-// All that users have decided, and what of it waits for its thing.
+// All that users have decided, and what of it waits for its thing. A board is what clients have sent so far.
 class Decided {
 public:
+    // Takes the sorts whose UIDs the host calls lasting.
     explicit Decided(const std::set<const Sort*>& lasting) : m_lasting(lasting) {}
 
-    // The sorts whose UIDs the host calls lasting are given. The board is what clients have sent so far.
+    // What waits counts where its thing has come.
     void Apply(const RandomBoard& now);
-    void Save(const RandomBoard& now, bool staysWhole);
+    void Save(const RandomBoard& now, bool isNextFromFiles);
 
     bool Allows(const Decision& decision, const RandomBoard& now) const;
     void Add(const Decision& decision);

@@ -13,8 +13,9 @@ struct Decision {
     // Of the host's own that is made: a note on the thing, or what takes the place of a deleted one, within the thing.
     std::string name = "";
     const Sort* sort = &Attribute;
-    std::shared_ptr<const RandomBoard> then = nullptr,
-                                       last = nullptr; // the board of its thing and target, while it waits for them
+    // While it waits: the board of its thing and target, and that of the last save.
+    std::shared_ptr<const RandomBoard> then = nullptr;
+    std::shared_ptr<const RandomBoard> last = nullptr;
 
     // Puts the thing, with others, into one of the host's own, which is called by the text.
     bool IsAboutOwn() const { return kind == Model || kind == Selection || kind == Group; }

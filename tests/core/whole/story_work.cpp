@@ -32,8 +32,10 @@ void Story::Decide(bool isComplete)
     Decision decision{
         m_chance.Any({Value, Value, Lock, NewName, Own, Model, Selection, Group, Variants, Coupling, Move, Deletion}),
         thing, m_chance.NewText("d")};
-    // Nets aren't made yet, and what waits for a part of something deleted has no path any more.
-    if (!isComplete && (decision.kind == Coupling || (decision.kind == Deletion && m_client.IsOwner(thing))))
+    // Nets aren't made yet, the name of a pin begins with that of its component, which may be about to change, and what
+    // waits for a part of something deleted has no path any more.
+    if (!isComplete && (decision.kind == Coupling || (decision.kind == NewName && &sort == &Pin) ||
+                        (decision.kind == Deletion && m_client.IsOwner(thing))))
         return;
     if (decision.kind == Own)
         decision.name = "Note " + decision.text;

@@ -196,9 +196,10 @@ private:
         if (m_finder.Waits(entry, child))
             return;
         if (m_finder.Spares(m_object, entry.id)) {
-            if (!child.HasAttribute("whole"))
+            if (child.HasAttribute("whole"))
+                child.SetIntAttribute("whole", 0); // then the list only adds
+            else if (m_object.GetHandle()->GetParent(entry.id))
                 return;
-            child.SetIntAttribute("whole", 0); // then the list only adds
         }
         if (entry.form == Entry::Form::Links)
             ReadLinks(entry, *m_object.GetHandle(), child, m_finder);

@@ -74,15 +74,14 @@ void Deletions::OnDeleted(iDBObject& object)
     // An inherited item may still tell of the owner, and what the host has given it is nobody else's now.
     const bool isKnown = IsKnownToClients(object);
     for (const ChildFacts& relation : table.type.children)
-        for (iDBObject* child = object.GetChild(relation.id, 0); child;
-             child = child->GetNextPeer(relation.id, &object)) {
-            if (OwnerOf(StorageTable::Of(*child), *child) != &object)
-                continue;
-            if (Is(DBUID_Inherited, *child))
-                child->SetFlag(&DBUID_Modified, WholeObject, true);
-            if (isKnown && !IsKnownToClients(*child))
-                SetClientOwner(*child, object);
-        }
+        ForChildren(object, relation.id, [&](iDBObject& child) {
+            if (OwnerOf(StorageTable::Of(child), child) != &object)
+                return;
+            if (Is(DBUID_Inherited, child))
+                child.SetFlag(&DBUID_Modified, WholeObject, true);
+            if (isKnown && !IsKnownToClients(child))
+                SetClientOwner(child, object);
+        });
 
     const auto uid = ClientUIDOf(object);
     const SYS_String name = ClientNameOf(table, object), last = LastItem(object);

@@ -2,6 +2,7 @@
 
 #include "core/storage/matching.h"
 #include "schema/common/any_handle.h"
+#include "schema/common/storage/relations.h"
 
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
@@ -16,15 +17,15 @@ DesignFinder::Section& DesignFinder::SectionOf(const TypeFacts& type)
         return section;
     section.item = m_root ? m_root->GetChild(type.id->key) : nullptr;
     std::vector<iDBObject*> free;
-    for (iDBObject* object = m_database->GetChild(type.id, 0); object; object = object->GetNextPeer(type.id)) {
-        iStorageItem* const item = Item(type, LastItem(*object));
-        if (item && UIDIn(*item) != SavedUID(*object))
-            SetItemRead(*object, ""); // the tree is of another design
-        if (const SYS_String name = LastItem(*object); !name.empty())
-            section.objects.Put(name, *object);
-        if (!item || LastItem(*object).empty())
-            free.push_back(object);
-    }
+    ForChildren(*m_database, type.id, [&](iDBObject& object) {
+        iStorageItem* const item = Item(type, LastItem(object));
+        if (item && UIDIn(*item) != SavedUID(object))
+            SetItemRead(object, ""); // the tree is of another design
+        if (const SYS_String name = LastItem(object); !name.empty())
+            section.objects.Put(name, object);
+        if (!item || LastItem(object).empty())
+            free.push_back(&object);
+    });
     if (section.item && !free.empty())
         MatchItems(StorageTable::Of(type), *section.item, free, *this);
     return section;

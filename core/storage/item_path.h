@@ -16,6 +16,12 @@ template <class Visit> void ForChildren(iStorageItem& parent, Visit visit)
     for (qor_ns::SCL::tHandle<void> cursor; parent.GetNextChild(cursor, &child);)
         visit(*child);
 }
+// Of a design, the relation is a type.
+template <class Visit> void ForChildren(const iDBObject& parent, const DBUID* relation, Visit visit)
+{
+    for (iDBObject* child = parent.GetChild(relation, 0); child; child = child->GetNextPeer(relation, &parent))
+        visit(*child);
+}
 
 bool IsDeleted(const iStorageItem& item);
 // Null when the document has none of the name.

@@ -9,16 +9,15 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
     const TypeFacts& type = StorageTable::Of(object).type;
     Keep(object);
     for (const ChildFacts& relation : type.children)
-        for (iDBObject* child = object.GetChild(relation.id, 0); child;
-             child = child->GetNextPeer(relation.id, &object)) {
-            iDBObject* const other = relation.link ? child->GetParent(relation.farEnd) : child;
+        ForChildren(object, relation.id, [&](iDBObject& child) {
+            iDBObject* const other = relation.link ? child.GetParent(relation.farEnd) : &child;
             if (!other || m_kept.contains(other))
-                continue;
+                return;
             if (StorageTable::Of(*other).OwnerOfType(type)) // clients may take away its parts after it
                 KeepWithOthers(*other);
             else
                 Keep(*other);
-        }
+        });
 }
 
 void TakenDecisions::Forget(const iDBObject& object)

@@ -49,19 +49,16 @@ void StorageLoader::LoadSection(iStorageItem& section)
     const SDBAIF::Authorship document(SDBAIF::Author::Document);
     const auto finder = m_database->m_storage->Finder(section.GetParent());
     const std::unique_ptr<Handle> object(m_table.type.makeHandle());
-    iStorageItem* item;
-    for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);) {
-        if (!IsDeleted(*item)) {
-            LoadObject(*item, *object);
-            continue;
-        }
-        if (!item->GetIntAttribute("sent")) // or else the deletion itself tells what it is about
-            m_database->m_storage->deletions.Register(m_table.type, item->GetName(), false);
-        if (FindObject(item, *object)) {
+    ForChildren(section, [&](iStorageItem& item) {
+        if (!IsDeleted(item))
+            return LoadObject(item, *object);
+        if (!item.GetIntAttribute("sent")) // or else the deletion itself tells what it is about
+            m_database->m_storage->deletions.Register(m_table.type, item.GetName(), false);
+        if (FindObject(&item, *object)) {
             Log("Deleting", *object);
             object->Delete();
         }
-    }
+    });
     finder->CatchUp();
 }
 

@@ -219,13 +219,13 @@ private:
         if (!list)
             return;
         list->SetIntAttribute("whole", 1);
-        const StorageTable& links = StorageTable::Of(*entry.parent->link);
-        for (iDBObject* link = m_object ? m_object->GetChild(entry.id, 0) : nullptr; link;
-             link = link->GetNextPeer(entry.id)) {
-            iDBObject* const other = link->GetParent(entry.relation->farEnd);
+        if (!m_object)
+            return;
+        ForChildren(*m_object, entry.id, [&](iDBObject& link) {
+            iDBObject* const other = link.GetParent(entry.relation->farEnd);
             if (const SYS_String item = other ? m_names.Of(*other) : SYS_String(); !item.empty())
-                WriteLink(links, *link, Listed(*list, item));
-        }
+                WriteLink(StorageTable::Of(*entry.parent->link), link, Listed(*list, item));
+        });
     }
 
     void WriteLink(const StorageTable& table, iDBObject& link, iStorageItem& item) const

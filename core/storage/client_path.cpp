@@ -88,15 +88,12 @@ void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem&
     SYS_String knownName;
     if (object.GetProp(&ClientNameID(), knownName); name != (knownName.empty() ? NameInPath(table, object) : knownName))
         object.SetProp(&ClientNameID(), name);
+    if (owner && owner != OwnerOf(table, object))
+        return SetClientOwner(object, *owner);
     // Whatever has spoken of the object before its own item has made it without an owner.
     int knownOwner = 0;
-    object.GetProp(&ClientOwnerID(), knownOwner, 1);
-    const bool isHere = owner == OwnerOf(table, object);
-    std::int64_t uid = -1;
-    if (!owner || (isHere && knownOwner == 0) || (!isHere && !owner->GetUID(uid)))
-        return;
-    object.SetProp(&ClientOwnerID(), uid, 0);
-    object.SetProp(&ClientOwnerID(), isHere ? 0 : owner->GetTypeID()->id, 1);
+    if (owner && object.GetProp(&ClientOwnerID(), knownOwner, 1) && knownOwner)
+        object.SetProp(&ClientOwnerID(), 0, 1);
 }
 
 std::string PathOf(const StorageTable& table, iDBObject& object)

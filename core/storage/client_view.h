@@ -48,6 +48,7 @@ public:
     std::unordered_set<const iDBObject*> doomed; // a document that is being loaded deletes them
 
 private:
+    template <class Visit> void ForDeleted(const TypeFacts& type, Visit visit) const;
     template <class Visit> void ForNumbered(const TypeFacts& type, Visit visit) const;
 
     const Numberings& m_former;

@@ -7,17 +7,11 @@ using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
-static std::string MarkOf(std::optional<std::int64_t> uid)
-{
-    return '\n' + (uid ? std::to_string(*uid) : "");
-}
-
 // What users have decided on the parts of an object goes with it.
 bool DecidedItems::IsLeftBehind(const StorageTable& table, const iDBObject& object, const ClientOwner& owner) const
 {
     const DBUID* const qualifier = table.name ? table.name->qualifier : nullptr;
-    return owner.type && !owner.object && m_view.deletions.WithUID(*owner.type, owner.uid) &&
-           !HasOwner(table, object) && !(qualifier && object.GetParent(qualifier));
+    return m_view.deletions.OfOwner(owner) && !HasOwner(table, object) && !(qualifier && object.GetParent(qualifier));
 }
 
 SYS_String DecidedItems::Of(iDBObject& object)
@@ -48,7 +42,7 @@ SYS_String DecidedItems::Of(const TypeFacts& type, const Deletions::Deletion& de
 {
     if (const auto known = m_names.find(&deletion); known != m_names.end())
         return known->second;
-    const ClientOwner owner(deletion.ownerType, deletion.ownerUID, *m_view.design.GetObject());
+    const ClientOwner owner = deletion.Owner(*m_view.design.GetObject());
     return m_names[&deletion] = Make({type, deletion.name, deletion.uid, true, owner.type, Of(owner)},
                                      ClientKeyOf(deletion.name, owner.object));
 }
@@ -57,7 +51,7 @@ SYS_String DecidedItems::Of(const ClientOwner& owner)
 {
     if (owner.object)
         return Of(*owner.object);
-    const Deletions::Deletion* const deletion = owner.type ? m_view.deletions.WithUID(*owner.type, owner.uid) : nullptr;
+    const Deletions::Deletion* const deletion = m_view.deletions.OfOwner(owner);
     return deletion ? Of(*owner.type, *deletion) : SYS_String();
 }
 
@@ -78,7 +72,7 @@ SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_Strin
     else if (name.name.empty() || (name.uid && (m_view.AreCalled(name.type, key, 2) || isThere(item))))
         item = name.name + MarkOf(name.uid) + end;
     for (int number = 2; isTaken || isThere(item); ++number) {
-        item = name.name + '\n' + std::to_string(number) + end;
+        item = name.name + MarkOf(number) + end;
         isTaken = false;
     }
 

@@ -222,11 +222,10 @@ void DecisionDocuments::OnDeleted(iDBObject& object)
     }
     if (m_taken)
         m_taken->Forget(object);
-    // What waits for one of the host's own that the host deletes goes, too.
-    bool isModified = false;
-    object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isModified);
-    if (!isModified || IsKnownToClients(object))
-        return;
+}
+
+void DecisionDocuments::ForgetOwn(const iDBObject& object)
+{
     for (const auto& document : m_waiting)
         if (iStorageItem* item = ItemIn(document->Root(), StorageTable::Of(object).type, LastItemRead(object)))
             if (!item->GetIntAttribute("sent"))

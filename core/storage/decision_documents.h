@@ -25,6 +25,8 @@ public:
     void WithdrawDeletion(const TypeFacts& type, const SYS_String& item);
     // While the object is still whole.
     void OnDeleted(iDBObject& object);
+    // What waits for one of the host's own, which the host deletes.
+    void ForgetOwn(const iDBObject& object);
 
 private:
     struct Document {

@@ -103,7 +103,7 @@ private:
         const std::string path = PathOf(m_table, object);
         const std::size_t nameEnd = ItemPath(m_table, path).name.size();
         const auto marked = [&](std::int64_t number) {
-            return path.substr(0, nameEnd) + '\n' + std::to_string(number) + path.substr(nameEnd);
+            return path.substr(0, nameEnd) + MarkOf(number) + path.substr(nameEnd);
         };
         const auto uid = SavedUID(object);
         if (!(uid && bearers.at(path) > 1) && Take(path))

@@ -12,11 +12,8 @@ using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
-namespace {
-
-const char NoItem[] = "\n"; // saved without one, so that another object could take over the item that was read
-
-} // namespace
+// Saved without one, so that another object could take over the item that was read.
+static const char NoItem[] = "\n";
 
 iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const SYS_String& name)
 {
@@ -46,9 +43,14 @@ ItemPath::ItemPath(const StorageTable& table, std::string_view item) : name(item
     }
 }
 
+std::string MarkOf(std::optional<std::int64_t> number)
+{
+    return '\n' + (number ? std::to_string(*number) : "");
+}
+
 std::string_view ItemPath::NameWithout(std::optional<std::int64_t> uid) const
 {
-    const std::string mark = '\n' + (uid ? std::to_string(*uid) : "");
+    const std::string mark = MarkOf(uid);
     return name.ends_with(mark) ? name.substr(0, name.size() - mark.size()) : name;
 }
 

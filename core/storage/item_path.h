@@ -41,6 +41,9 @@ struct Reference {
     SYS_String item;
 };
 
+// What tells an object from others of its path, behind the name.
+std::string MarkOf(std::optional<std::int64_t> number);
+
 struct ItemPath {
     std::string_view name;
     std::optional<Reference> owner;

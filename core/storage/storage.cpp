@@ -105,7 +105,13 @@ void Storage::RegisterDeletion(const TypeFacts& type, const SYS_String& item, bo
 void Storage::OnDeleted(iDBObject& object)
 {
     decisions.OnDeleted(object);
-    deletions.OnDeleted(object);
+    bool isByHost = false; // else by a client, or together with another object
+    object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isByHost);
+    if (!isByHost)
+        return;
+    if (!IsKnownToClients(object))
+        decisions.ForgetOwn(object);
+    deletions.Enter(object);
 }
 
 void Storage::SaveDeleted(const TypeFacts& type, iStorageItem& root)

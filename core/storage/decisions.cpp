@@ -5,6 +5,8 @@
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/relations.h"
 
+#include <algorithm>
+
 using namespace qor_ns;
 
 namespace sdb {
@@ -20,6 +22,16 @@ static bool IsUID(const SYS_String& item)
 bool IsReference(const iStorageItem& item)
 {
     return item.GetIntAttribute("sent") || item.GetIntAttribute("made");
+}
+
+std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item)
+{
+    const DBUID* const qualifier = table.name->qualifier;
+    if (!qualifier)
+        return ItemPath(table, item.ViewName()).owner;
+    const auto owner = std::ranges::find(table.type.parents, qualifier, &ParentFacts::relation);
+    const SYS_String name = item.GetStringAttribute("owner");
+    return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
 }
 
 Decisions::Decisions(SDB_Database& design, ClientView& view, iStorageItem& root, const FormerUIDs& formerUIDs,
@@ -40,19 +52,9 @@ bool Decisions::FindOwn()
 {
     for (const TypeFacts* type : AllTypes)
         Search(*type);
-    bool isDue = !m_toMake.empty();
-    ForItems(m_root, [&](const TypeFacts& type, iStorageItem& item) {
-        if (m_toMake.contains(&item)) {
-            AnyHandle made(type, nullptr);
-            made.Create(&m_design);
-            if (DBG::LoggingStarted())
-                DBG::LogMessage("Loader: Created object %s", made.GetLogString().c_str());
-            m_objects[&item].SetHandle(made.GetHandle());
-            Assign(type, *made.GetHandle(), item); // another try after a failure finds it again
-            m_view.Enter(item.GetName(), *made.GetHandle());
-        }
-        isDue = isDue || IsDue(StorageTable::Of(type), item);
-    });
+    bool isDue = false;
+    ForItems(m_root,
+             [&](const TypeFacts& type, iStorageItem& item) { isDue = isDue || IsDue(StorageTable::Of(type), item); });
     return isDue;
 }
 
@@ -63,32 +65,40 @@ void Decisions::Search(const TypeFacts& type)
     iStorageItem* const section = table.isFoundByName ? m_root.GetChild(type.id->key) : nullptr;
     if (!section || !m_searched.insert(&type).second)
         return;
-    std::vector<Sought>& all = m_sought[&type];
+    std::vector<Sought> all;
     ForChildren(*section, [&](iStorageItem& item) {
         if (bool(item.GetIntAttribute("sent")) != m_areSentFound)
             all.push_back(Read(table, item));
     });
     static const UIDList None;
     const auto former = m_formerUIDs.find(&type);
-    FindDecided(table, m_view, former == m_formerUIDs.end() ? None : former->second, all);
-    for (const Sought& each : all) {
-        m_objects[each.item].SetHandle(each.object);
+    FindDecided(table, m_view, former == m_formerUIDs.end() ? None : former->second, !m_areSentFound, all, m_taken);
+    for (Sought& each : all) {
         if (each.object && IsDeleted(*each.item))
             m_view.doomed.insert(each.object);
-        if (each.object || IsReference(*each.item))
-            continue;
-        const auto owner = OwnerTold(table, *each.item);
-        const iStorageItem* const ownerItem = owner ? Item(owner->type, owner->item) : nullptr;
-        if (!owner || (each.owner ? !m_view.doomed.contains(each.owner) : m_toMake.contains(ownerItem)))
-            m_toMake.insert(each.item);
+        if (!each.object && !IsReference(*each.item) &&
+            (each.owner ? !m_view.doomed.contains(each.owner) : !OwnerTold(table, *each.item)))
+            each.object = Make(type, *each.item);
+        m_objects[each.item].SetHandle(each.object);
     }
+}
+
+iDBObject* Decisions::Make(const TypeFacts& type, iStorageItem& item)
+{
+    AnyHandle made(type, nullptr);
+    made.Create(&m_design);
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("Loader: Created object %s", made.GetLogString().c_str());
+    Assign(type, *made.GetHandle(), item); // another try after a failure finds it again
+    m_view.Enter(item.GetName(), *made.GetHandle());
+    return made.GetHandle();
 }
 
 Sought Decisions::Read(const StorageTable& table, iStorageItem& item)
 {
     const ItemPath path(table, item.ViewName());
     const bool isSent = item.GetIntAttribute("sent");
-    Sought sought{&item, "", nullptr, UIDIn(item), isSent, false, true};
+    Sought sought{&item, "", nullptr, UIDIn(item), false, true};
     sought.goesByUID = sought.uid && HasLastingUID(table.type, item);
     const std::string_view pathName = path.NameWithout(sought.uid);
     sought.name = isSent ? std::string(pathName) : std::string(NameIn(table, item));

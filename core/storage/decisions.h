@@ -10,8 +10,17 @@ namespace sdb {
 // By type, those that there were when decisions on the objects were saved.
 using FormerUIDs = std::unordered_map<const TypeFacts*, UIDList>;
 
+// Visits the items, each with its type.
+template <class Visit> void ForItems(iStorageItem& root, Visit visit)
+{
+    for (const TypeFacts* type : AllTypes)
+        if (iStorageItem* section = StorageTable::Of(*type).isFoundByName ? root.GetChild(type->id->key) : nullptr)
+            ForChildren(*section, [&](iStorageItem& item) { visit(*type, item); });
+}
 // Whether an item makes no object, so that it may be there only for others to speak of.
 bool IsReference(const iStorageItem& item);
+// The object within which the name of the item's object counts.
+std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item);
 
 // A document that has nothing but what users have decided, while it is loaded. What it is about may come later, so its
 // items make nothing that clients send, but wait for it.
@@ -48,6 +57,7 @@ public:
 
 private:
     void Search(const TypeFacts& type);
+    iDBObject* Make(const TypeFacts& type, iStorageItem& item);
     Sought Read(const StorageTable& table, iStorageItem& item);
     bool HasLastingUID(const TypeFacts& type, const iStorageItem& item);
     bool IsDue(const StorageTable& table, iStorageItem& item);
@@ -58,8 +68,7 @@ private:
     const FormerUIDs& m_formerUIDs;
     const bool m_isLate;
     std::unordered_map<const iStorageItem*, cHandle> m_objects;
-    std::unordered_set<const iStorageItem*> m_toMake;
-    std::unordered_map<const TypeFacts*, std::vector<Sought>> m_sought;
+    std::unordered_set<const iDBObject*> m_taken;    // each is that of one item
     std::unordered_set<const TypeFacts*> m_searched; // first for what clients have sent, then for the host's own
     bool m_areSentFound = false;
 };

@@ -54,16 +54,6 @@ std::string_view ItemPath::NameWithout(std::optional<std::int64_t> uid) const
     return name.ends_with(mark) ? name.substr(0, name.size() - mark.size()) : name;
 }
 
-std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item)
-{
-    const DBUID* const qualifier = table.name->qualifier;
-    if (!qualifier)
-        return ItemPath(table, item.ViewName()).owner;
-    const auto owner = std::ranges::find(table.type.parents, qualifier, &ParentFacts::relation);
-    const SYS_String name = item.GetStringAttribute("owner");
-    return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
-}
-
 SYS_String NameIn(const StorageTable& table, iStorageItem& item)
 {
     const iStorageItem* const child = item.GetChild("Name", false, true);

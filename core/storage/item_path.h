@@ -26,13 +26,6 @@ template <class Visit> void ForChildren(const iDBObject& parent, const DBUID* re
 bool IsDeleted(const iStorageItem& item);
 // Null when the document has none of the name.
 iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const SYS_String& name);
-// Visits the items of a document of decisions, each with its type.
-template <class Visit> void ForItems(iStorageItem& root, Visit visit)
-{
-    for (const TypeFacts* type : AllTypes)
-        if (iStorageItem* section = StorageTable::Of(*type).isFoundByName ? root.GetChild(type->id->key) : nullptr)
-            ForChildren(*section, [&](iStorageItem& item) { visit(*type, item); });
-}
 
 // How one item speaks of the object of another.
 struct Reference {
@@ -52,9 +45,6 @@ struct ItemPath {
     // Without the UID that tells the object from others of its path.
     std::string_view NameWithout(std::optional<std::int64_t> uid) const;
 };
-
-// The object within which the name of a decision's object counts.
-std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item);
 
 // The name that an item gives its object.
 SYS_String NameIn(const StorageTable& table, iStorageItem& item);

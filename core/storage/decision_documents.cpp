@@ -4,8 +4,9 @@
 #include "core/storage/rest.h"
 #include "core/storage/storage.h"
 #include "platform/database/author.h"
+#include "schema/common/storage/relations.h"
 
-#include <algorithm>
+#include <deque>
 
 using namespace qor_ns;
 
@@ -33,24 +34,19 @@ void DecisionDocuments::Clear()
 
 void DecisionDocuments::Load(const iStorageItem& root)
 {
-    auto loaded = std::make_unique<Document>();
-    loaded->isLate = false;
-    iStorageItem& own = loaded->Root();
-    SCL::Copy(root, own, root.GetLevel("changes")); // it tells all itself, whatever it inherits
-    for (const TypeFacts* type : AllTypes)
-        if (const iStorageItem* section = own.GetChild(type->id->key)) {
-            if (section->HasAttribute("uids"))
-                loaded->formerUIDs->emplace(type, UIDList(section->GetStringAttribute("uids")));
-            if (section->HasAttribute("numbering"))
-                m_formerNumberings[type] = section->GetStringAttribute("numbering");
-        }
-
     std::vector<std::unique_ptr<Document>> all;
-    Document& latest = *all.emplace_back(std::move(loaded));
-    if (iStorageItem* const earlier = own.GetChild(Earlier)) {
+    Document& latest = *all.emplace_back(std::make_unique<Document>());
+    latest.isLate = false;
+    SCL::Copy(root, latest.Root(), root.GetLevel("changes")); // it tells all itself, whatever it inherits
+    ForSections(latest.Root(), [&](const TypeFacts& type, const iStorageItem& section) {
+        if (section.HasAttribute("uids"))
+            latest.formerUIDs->emplace(&type, UIDList(section.GetStringAttribute("uids")));
+        if (section.HasAttribute("numbering"))
+            m_formerNumberings[&type] = section.GetStringAttribute("numbering");
+    });
+    if (iStorageItem* const earlier = latest.Root().GetChild(Earlier)) {
         ForChildren(*earlier, [&](const iStorageItem& document) {
-            all.push_back(std::make_unique<Document>(latest.formerUIDs));
-            SCL::Copy(document, all.back()->Root());
+            SCL::Copy(document, all.emplace_back(std::make_unique<Document>(latest.formerUIDs))->Root());
         });
         earlier->Remove();
     }
@@ -85,24 +81,21 @@ bool DecisionDocuments::LoadWaiting()
     if (m_waiting.empty())
         return false;
     ClientView view = View();
-    std::vector<std::shared_ptr<Decisions>> all;
+    std::deque<Decisions> all;
     for (const auto& document : m_waiting)
-        all.push_back(
-            std::make_shared<Decisions>(m_design, view, document->Root(), *document->formerUIDs, document->isLate));
-    for (const auto& decisions : all)
-        decisions->FindSent();
-    std::vector<std::shared_ptr<Decisions>> due;
+        all.emplace_back(view, *document).FindSent();
+    std::vector<Decisions*> due;
     std::vector<std::unique_ptr<Document>> rests;
     for (std::size_t i = 0; i < all.size(); ++i) {
-        if (all[i]->FindOwn())
-            due.push_back(all[i]);
+        if (all[i].FindOwn())
+            due.push_back(&all[i]);
         auto rest = std::make_unique<Document>(m_waiting[i]->formerUIDs);
-        CopyRest(*all[i], rest->Root());
+        CopyRest(all[i], rest->Root());
         if (rest->Root().HasContent())
             rests.push_back(std::move(rest));
     }
-    for (const auto& decisions : due)
-        m_storage.LoadSections(decisions->Root(), decisions);
+    for (Decisions* decisions : due)
+        m_storage.LoadSections(decisions->Root(), *decisions);
     m_waiting = std::move(rests);
     return !due.empty();
 }
@@ -118,20 +111,19 @@ void DecisionDocuments::Save(iStorageItem& root)
             own.GetChild(type->id->key, true);
 
     ClientView view = View();
-    const auto items = std::make_shared<DecidedItems>(view, own);
+    DecidedItems items(view, own);
     m_storage.SaveSections(own, true, items);
-    items->AddDeletions();
-    SaveWaiting(own);
+    items.AddDeletions();
+    SaveWaiting(view, own);
     WriteUIDs(view, own);
 
     ForChildren(root, [](iStorageItem& former) { former.Remove(); });
     SCL::Copy(own, root);
 }
 
-void DecisionDocuments::SaveWaiting(iStorageItem& root)
+void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
 {
     iStorageItem& earlier = *root.GetChild(Earlier, true);
-    ClientView view = View();
     for (int number = 0; const auto& document : m_waiting) {
         ForItems(document->Root(), [&](const TypeFacts& type, iStorageItem& item) {
             if (IsReplaced(*document, type, item))
@@ -141,7 +133,7 @@ void DecisionDocuments::SaveWaiting(iStorageItem& root)
                 item.SetIntAttribute("deleted", 0);
         });
         iStorageItem& copy = *earlier.GetChild(std::to_string(++number).c_str(), true);
-        Decisions nothingFound(m_design, view, document->Root(), *document->formerUIDs, true);
+        Decisions nothingFound(view, *document);
         CopyRest(nothingFound, copy);
         if (!copy.HasContent()) {
             copy.Remove();
@@ -155,53 +147,45 @@ void DecisionDocuments::SaveWaiting(iStorageItem& root)
 // The host puts a finding that a verification has numbered anew under the identity of the former one.
 bool DecisionDocuments::IsReplaced(const Document& document, const TypeFacts& type, iStorageItem& item) const
 {
-    const auto former = document.formerUIDs->find(&type);
-    const auto isNew = [&](const iDBObject& finding) {
-        const auto uid = SavedUID(finding);
-        return uid && (former == document.formerUIDs->end() || !former->second.Holds(*uid));
-    };
-    return type.hasLastingUIDs && std::ranges::any_of(type.properties, [&](const PropertyFacts& property) {
-               const iStorageItem* const told = property.reaches ? item.GetChild(property.reaches) : nullptr;
-               const StorageTable::Entry* const relation =
-                   told ? StorageTable::Of(type).Find(property.reaches) : nullptr;
-               const iDBObject* const identity =
-                   relation ? m_design.GetObject()->GetByName(relation->parent->type->id,
-                                                              told->GetStringAttribute("value").c_str())
-                            : nullptr;
-               for (iDBObject* each = identity ? identity->GetChild(relation->id, 0) : nullptr; each;
-                    each = each->GetNextPeer(relation->id, identity))
-                   if (isNew(*each))
-                       return true;
-               return false;
-           });
+    if (!type.hasLastingUIDs)
+        return false;
+    bool isReplaced = false;
+    for (const PropertyFacts& property : type.properties) {
+        const iStorageItem* const told = property.reaches ? item.GetChild(property.reaches) : nullptr;
+        const StorageTable::Entry* const relation = told ? StorageTable::Of(type).Find(property.reaches) : nullptr;
+        const auto identity = relation ? ParentIn(*relation, *told) : std::nullopt;
+        const iDBObject* const present =
+            identity ? m_design.GetObject()->GetByName(identity->type.id, identity->name.c_str()) : nullptr;
+        if (present)
+            ForChildren(*present, relation->id, [&](const iDBObject& finding) {
+                const auto uid = SavedUID(finding);
+                isReplaced |= uid && !document.FormerUIDsOf(type).Holds(*uid);
+            });
+    }
+    return isReplaced;
 }
 
 // Of each type that the document speaks of. While no client has sent any, the former ones still count.
 void DecisionDocuments::WriteUIDs(ClientView& view, iStorageItem& root) const
 {
     iStorageItem* const earlier = root.GetChild(Earlier);
-    for (const TypeFacts* type : AllTypes) {
-        iStorageItem* const section = root.GetChild(type->id->key);
-        if (!section)
-            continue;
-        bool isSpokenOf = section->HasContent();
+    ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
+        bool isSpokenOf = section.HasContent();
         if (isSpokenOf)
-            view.WriteNumbering(*type, *section);
+            view.WriteNumbering(type, section);
         if (earlier)
-            ForChildren(*earlier,
-                        [&](iStorageItem& document) { isSpokenOf |= bool(document.GetChild(type->id->key)); });
-        if (isSpokenOf && m_design.HasLastingUIDs(type->id)) {
-            SYS_String uids = UIDList(view.UIDsOf(*type)).Text();
+            ForChildren(*earlier, [&](iStorageItem& document) { isSpokenOf |= bool(document.GetChild(type.id->key)); });
+        if (isSpokenOf && m_design.HasLastingUIDs(type.id)) {
+            SYS_String uids = UIDList(view.UIDsOf(type)).Text();
             for (const auto& document : m_waiting)
-                if (const auto former = document->formerUIDs->find(type);
-                    uids.empty() && former != document->formerUIDs->end())
-                    uids = former->second.Text();
-            section->SetStringAttribute("uids", uids);
+                if (uids.empty())
+                    uids = document->FormerUIDsOf(type).Text();
+            section.SetStringAttribute("uids", uids);
         }
-        section->SortChildren();
-        if (!section->HasContent())
-            section->Remove();
-    }
+        section.SortChildren();
+        if (!section.HasContent())
+            section.Remove();
+    });
 }
 
 void DecisionDocuments::WithdrawDeletion(const TypeFacts& type, const SYS_String& item)
@@ -216,7 +200,7 @@ void DecisionDocuments::OnDeleted(iDBObject& object)
     if (SDBAIF::Authorship::CountsAsSent()) {
         if (!m_taken) {
             const auto& document = *m_waiting.insert(m_waiting.begin(), std::make_unique<Document>());
-            m_taken = std::make_unique<TakenDecisions>(m_storage, View(), document->Root(), *document->formerUIDs);
+            m_taken = std::make_unique<TakenDecisions>(m_storage, View(), *document);
         }
         m_taken->KeepWithOthers(object);
     }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "core/storage/taken_decisions.h"
-#include "platform/core/storage_tree.h"
 
 namespace sdb {
 
@@ -29,19 +28,11 @@ public:
     void ForgetOwn(const iDBObject& object);
 
 private:
-    struct Document {
-        // Those of one file are the same.
-        explicit Document(std::shared_ptr<FormerUIDs> former = std::make_shared<FormerUIDs>()) : formerUIDs(former) {}
-        iStorageItem& Root() const { return *tree.GetRoot(); }
-
-        const std::shared_ptr<FormerUIDs> formerUIDs;
-        const qor_ns::SCL::cStorageTree tree;
-        bool isLate = true; // then what users have decided meanwhile wins
-    };
+    using Document = DecisionDocument;
 
     ClientView View() const;
     void Replace(const Document& later);
-    void SaveWaiting(iStorageItem& root);
+    void SaveWaiting(ClientView& view, iStorageItem& root);
     void WriteUIDs(ClientView& view, iStorageItem& root) const;
     bool IsReplaced(const Document& document, const TypeFacts& type, iStorageItem& item) const;
 

@@ -34,10 +34,11 @@ std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem
     return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
 }
 
-Decisions::Decisions(SDB_Database& design, ClientView& view, iStorageItem& root, const FormerUIDs& formerUIDs,
-                     bool isLate)
-    : m_design(design), m_view(view), m_root(root), m_formerUIDs(formerUIDs), m_isLate(isLate)
+const UIDList& DecisionDocument::FormerUIDsOf(const TypeFacts& type) const
 {
+    static const UIDList None;
+    const auto former = formerUIDs->find(&type);
+    return former == formerUIDs->end() ? None : former->second;
 }
 
 void Decisions::FindSent()
@@ -53,7 +54,7 @@ bool Decisions::FindOwn()
     for (const TypeFacts* type : AllTypes)
         Search(*type);
     bool isDue = false;
-    ForItems(m_root,
+    ForItems(Root(),
              [&](const TypeFacts& type, iStorageItem& item) { isDue = isDue || IsDue(StorageTable::Of(type), item); });
     return isDue;
 }
@@ -62,7 +63,7 @@ bool Decisions::FindOwn()
 void Decisions::Search(const TypeFacts& type)
 {
     const StorageTable& table = StorageTable::Of(type);
-    iStorageItem* const section = table.isFoundByName ? m_root.GetChild(type.id->key) : nullptr;
+    iStorageItem* const section = table.isFoundByName ? Root().GetChild(type.id->key) : nullptr;
     if (!section || !m_searched.insert(&type).second)
         return;
     std::vector<Sought> all;
@@ -70,9 +71,7 @@ void Decisions::Search(const TypeFacts& type)
         if (bool(item.GetIntAttribute("sent")) != m_areSentFound)
             all.push_back(Read(table, item));
     });
-    static const UIDList None;
-    const auto former = m_formerUIDs.find(&type);
-    FindDecided(table, m_view, former == m_formerUIDs.end() ? None : former->second, !m_areSentFound, all, m_taken);
+    FindDecided(table, m_view, m_document.FormerUIDsOf(type), !m_areSentFound, all, m_taken);
     for (Sought& each : all) {
         if (each.object && IsDeleted(*each.item))
             m_view.doomed.insert(each.object);
@@ -86,7 +85,7 @@ void Decisions::Search(const TypeFacts& type)
 iDBObject* Decisions::Make(const TypeFacts& type, iStorageItem& item)
 {
     AnyHandle made(type, nullptr);
-    made.Create(&m_design);
+    made.Create(&m_view.design);
     if (DBG::LoggingStarted())
         DBG::LogMessage("Loader: Created object %s", made.GetLogString().c_str());
     Assign(type, *made.GetHandle(), item); // another try after a failure finds it again
@@ -130,7 +129,8 @@ bool Decisions::HasLastingUID(const TypeFacts& type, const iStorageItem& item)
     const auto owner = OwnerTold(StorageTable::Of(type), item);
     const iStorageItem* const ownerItem = owner ? Item(owner->type, owner->item) : nullptr;
     const iStorageItem& section = *item.GetParent();
-    return m_design.HasLastingUIDs(type.id) && (section.HasAttribute("uids") || !section.HasAttribute("numbering")) &&
+    return m_view.design.HasLastingUIDs(type.id) &&
+           (section.HasAttribute("uids") || !section.HasAttribute("numbering")) &&
            (!ownerItem || HasLastingUID(owner->type, *ownerItem));
 }
 
@@ -158,7 +158,7 @@ iDBObject* Decisions::Find(const Reference& reference, bool)
     if (const iStorageItem* item = Item(reference.type, reference.item))
         return m_objects[item].GetHandle();
     return IsUID(reference.item)
-               ? m_design.GetObject()->GetByUID(reference.type.id, std::atoll(reference.item.c_str() + 1))
+               ? m_view.design.GetObject()->GetByUID(reference.type.id, std::atoll(reference.item.c_str() + 1))
                : nullptr;
 }
 
@@ -172,7 +172,7 @@ void Decisions::Assign(const TypeFacts&, iDBObject& object, iStorageItem& item)
 
 bool Decisions::Spares(const Handle& object, const DBUID* id) const
 {
-    return m_isLate && object.IsModified(id);
+    return m_document.isLate && object.IsModified(id);
 }
 
 // Not one of the host's own that the host has deleted since.
@@ -194,7 +194,7 @@ Decisions::Named Decisions::Count(const Entry& relation, iStorageItem& child, bo
 bool Decisions::Waits(const Entry& relation, iStorageItem& child)
 {
     const Named named = Count(relation, child, true);
-    const bool takesOut = !m_isLate && child.HasAttribute("whole");
+    const bool takesOut = !m_document.isLate && child.HasAttribute("whole");
     return !named.there && (named.awaited || named.gone) && !takesOut;
 }
 

@@ -16,6 +16,14 @@ template <class Visit> void ForChildren(iStorageItem& parent, Visit visit)
     for (qor_ns::SCL::tHandle<void> cursor; parent.GetNextChild(cursor, &child);)
         visit(*child);
 }
+// Visits the sections of a document, each with its type.
+template <class Visit> void ForSections(iStorageItem& root, Visit visit)
+{
+    ForChildren(root, [&](iStorageItem& section) {
+        if (const TypeFacts* type = TypeNamed(section.ViewName()))
+            visit(*type, section);
+    });
+}
 // Of a design, the relation is a type.
 template <class Visit> void ForChildren(const iDBObject& parent, const DBUID* relation, Visit visit)
 {

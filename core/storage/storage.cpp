@@ -11,6 +11,12 @@ using namespace qor_ns;
 
 namespace sdb {
 
+// Nobody can get it any more once the load or save is over, however that ends.
+template <class Used> static std::shared_ptr<Used> Lend(Used& used)
+{
+    return {&used, [](Used*) {}};
+}
+
 void Storage::Clear()
 {
     deletions.Clear();
@@ -35,20 +41,21 @@ void Storage::Load(iStorageItem& root)
 {
     if (HasOnlyDecisions(root))
         return decisions.Load(root);
-    LoadSections(root, std::make_shared<DesignFinder>(m_design.GetObject(), &root));
+    DesignFinder finder(m_design.GetObject(), &root);
+    LoadSections(root, finder);
 }
 
-void Storage::LoadSections(iStorageItem& root, const std::shared_ptr<ItemFinder>& finder)
+void Storage::LoadSections(iStorageItem& root, ItemFinder& finder)
 {
-    m_finder = finder;
-    ForChildren(root, [&](iStorageItem& section) {
-        if (const TypeFacts* type = TypeNamed(section.ViewName()); type && type->section)
-            StorageLoader(&m_design, *type).Load(&section);
+    const auto lent = Lend(finder);
+    m_finder = lent;
+    ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
+        if (type.section)
+            StorageLoader(&m_design, type).Load(&section);
     });
     for (const TypeFacts* type : AllTypes)
         if (type->loaded)
             type->loaded(m_design);
-    m_finder.reset();
 }
 
 // Listeners, who may clear the tree, hear of it when all is saved.
@@ -61,8 +68,9 @@ void Storage::Save(iStorageItem& root, bool modifiedOnly)
             ForChildren(root, [](iStorageItem& former) { former.Remove(); });
             root.SetIntAttribute("changes", 0);
         }
-        sdb::NameItems(*m_design.GetObject(), root, modifiedOnly, deletions);
-        SaveSections(root, modifiedOnly, std::make_shared<ItemNames>());
+        NameItems(root, modifiedOnly);
+        ItemNames names;
+        SaveSections(root, modifiedOnly, names);
     });
 }
 
@@ -71,13 +79,13 @@ void Storage::NameItems(iStorageItem& root, bool modifiedOnly)
     m_design.GetObject()->AsOne([&] { sdb::NameItems(*m_design.GetObject(), root, modifiedOnly, deletions); });
 }
 
-void Storage::SaveSections(iStorageItem& root, bool modifiedOnly, const std::shared_ptr<ItemNames>& names)
+void Storage::SaveSections(iStorageItem& root, bool modifiedOnly, ItemNames& names)
 {
-    m_names = names;
+    const auto lent = Lend(names);
+    m_names = lent;
     for (const TypeFacts* type : AllTypes)
         if (!modifiedOnly || type->saves != TypeFacts::Saves::OnlyInFull)
             StorageLoader(&m_design, *type).SaveSection(root, modifiedOnly);
-    m_names.reset();
 }
 
 bool Storage::IsDecided(iDBObject& object)
@@ -86,12 +94,12 @@ bool Storage::IsDecided(iDBObject& object)
     return table.comesBack && StorageLoader(&m_design, table.type).IsDecided(AnyHandle(table.type, &object));
 }
 
-void Storage::SaveObject(iDBObject& object, iStorageItem& root, const std::shared_ptr<ItemNames>& names)
+void Storage::SaveObject(iDBObject& object, iStorageItem& root, ItemNames& names)
 {
-    m_names = names;
+    const auto lent = Lend(names);
+    m_names = lent;
     AnyHandle handle(StorageTable::Of(object).type, &object);
     StorageLoader(&m_design, handle.GetFacts()).SaveObject(handle, *root.GetChild(handle.GetTypeId()->key, true), true);
-    m_names.reset();
 }
 
 void Storage::RegisterDeletion(const TypeFacts& type, const SYS_String& item, bool isDeleted)

@@ -22,11 +22,11 @@ public:
     void NameItems(iStorageItem& root, bool modifiedOnly);
 
     // Section by section, with the finder or the names of the document's kind.
-    void LoadSections(iStorageItem& root, const std::shared_ptr<ItemFinder>& finder);
-    void SaveSections(iStorageItem& root, bool modifiedOnly, const std::shared_ptr<ItemNames>& names);
+    void LoadSections(iStorageItem& root, ItemFinder& finder);
+    void SaveSections(iStorageItem& root, bool modifiedOnly, ItemNames& names);
     // What users have decided on one object.
     bool IsDecided(iDBObject& object);
-    void SaveObject(iDBObject& object, iStorageItem& root, const std::shared_ptr<ItemNames>& names);
+    void SaveObject(iDBObject& object, iStorageItem& root, ItemNames& names);
 
     // Those of the load or save that is running.
     std::shared_ptr<ItemFinder> Finder(iStorageItem* root);

@@ -22,7 +22,7 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
 
 void TakenDecisions::Forget(const iDBObject& object)
 {
-    m_items->Forget(object);
+    m_items.Forget(object);
     m_kept.erase(&object);
 }
 
@@ -31,12 +31,11 @@ void TakenDecisions::Keep(iDBObject& object)
     if (!m_storage.IsDecided(object))
         return;
     m_kept.insert(&object);
-    iStorageItem* const item = ItemIn(m_root, StorageTable::Of(object).type, m_items->Of(object));
-    ForChildren(m_root, [&](iStorageItem& section) {
-        const TypeFacts& type = *TypeNamed(section.ViewName());
-        if (m_formerUIDs.contains(&type))
+    iStorageItem* const item = ItemIn(m_document.Root(), StorageTable::Of(object).type, m_items.Of(object));
+    ForSections(m_document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
+        if (m_document.formerUIDs->contains(&type))
             return;
-        m_formerUIDs.emplace(&type, m_view.UIDsOf(type));
+        m_document.formerUIDs->emplace(&type, m_view.UIDsOf(type));
         m_view.WriteNumbering(type, section);
     });
     if (item)

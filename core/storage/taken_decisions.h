@@ -11,9 +11,8 @@ class Storage;
 // again, as a finding that one run doesn't find.
 class TakenDecisions {
 public:
-    TakenDecisions(Storage& storage, const ClientView& view, iStorageItem& root, FormerUIDs& formerUIDs)
-        : m_storage(storage), m_view(view), m_root(root), m_formerUIDs(formerUIDs),
-          m_items(std::make_shared<DecidedItems>(m_view, root))
+    TakenDecisions(Storage& storage, const ClientView& view, const DecisionDocument& document)
+        : m_storage(storage), m_view(view), m_document(document), m_items(m_view, document.Root())
     {
     }
     TakenDecisions(const TakenDecisions&) = delete;
@@ -29,9 +28,8 @@ private:
 
     Storage& m_storage;
     ClientView m_view;
-    iStorageItem& m_root;
-    FormerUIDs& m_formerUIDs;
-    const std::shared_ptr<DecidedItems> m_items;
+    const DecisionDocument& m_document;
+    DecidedItems m_items;
     std::unordered_set<const iDBObject*> m_kept;
 };
 

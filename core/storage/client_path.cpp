@@ -104,9 +104,10 @@ std::string PathOf(const StorageTable& table, iDBObject& object)
     iDBObject* owner = table.owners.empty() ? nullptr : ClientOwner(table, object).object;
     if (!owner || !IsSaved(StorageTable::Of(*owner), *owner))
         owner = OwnerOf(table, object);
-    if (owner)
-        path.append("\n").append(owner->GetTypeID()->key).append("\n").append(ItemOf(StorageTable::Of(*owner), *owner));
-    return path;
+    if (!owner)
+        return path;
+    const StorageTable& owners = StorageTable::Of(*owner);
+    return path + EndOf(owners.type, ItemOf(owners, *owner));
 }
 
 } // namespace sdb

@@ -59,9 +59,7 @@ SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_Strin
 {
     iStorageItem& section = *m_root.GetChild(name.type.id->key, true);
     const bool isQualified = StorageTable::Of(name.type).name->qualifier;
-    const std::string end = name.owner.empty() || isQualified
-                                ? ""
-                                : std::string("\n") + name.ownerType->id->key + '\n' + name.owner.c_str();
+    const std::string end = name.owner.empty() || isQualified ? "" : EndOf(*name.ownerType, name.owner);
     const auto isThere = [&](const std::string& item) { return section.GetChild(item.c_str()) != nullptr; };
     std::string item = name.name + end;
     bool isTaken = false;

@@ -11,8 +11,8 @@ struct Sought {
     std::string name; // within the owner
     iDBObject* owner;
     std::optional<std::int64_t> uid;
-    bool goesByUID;  // clients still give the UID to the same object
-    bool goesByPath; // to an object that wasn't there before, if it also goes by its UID
+    bool goesByUID = false;  // clients still give the UID to the same object
+    bool goesByPath = false; // to an object that wasn't there before, if it also goes by its UID
     iDBObject* object = nullptr;
 };
 

@@ -124,7 +124,7 @@ void DecisionDocuments::Save(iStorageItem& root)
 void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
 {
     iStorageItem& earlier = *root.GetChild(Earlier, true);
-    for (int number = 0; const auto& document : m_waiting) {
+    for (int number = 1; const auto& document : m_waiting) {
         ForItems(document->Root(), [&](const TypeFacts& type, iStorageItem& item) {
             if (IsReplaced(*document, type, item))
                 return item.Remove();
@@ -132,13 +132,13 @@ void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
                 told && IsDeleted(*told))
                 item.SetIntAttribute("deleted", 0);
         });
-        iStorageItem& copy = *earlier.GetChild(std::to_string(++number).c_str(), true);
+        iStorageItem& copy = *earlier.GetChild(std::to_string(number).c_str(), true);
         Decisions nothingFound(view, *document);
         CopyRest(nothingFound, copy);
-        if (!copy.HasContent()) {
+        if (copy.HasContent())
+            ++number;
+        else
             copy.Remove();
-            --number;
-        }
     }
     if (!earlier.HasContent())
         earlier.Remove();

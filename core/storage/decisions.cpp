@@ -97,28 +97,33 @@ Sought Decisions::Read(const StorageTable& table, iStorageItem& item)
 {
     const ItemPath path(table, item.ViewName());
     const bool isSent = item.GetIntAttribute("sent");
-    Sought sought{&item, "", nullptr, UIDIn(item), false, true};
-    sought.goesByUID = sought.uid && HasLastingUID(table.type, item);
-    const std::string_view pathName = path.NameWithout(sought.uid);
-    sought.name = isSent ? std::string(pathName) : std::string(NameIn(table, item));
+    Sought sought{&item, "", nullptr, UIDIn(item)};
+    const std::string_view name = path.NameWithout(sought.uid);
+    sought.name = isSent ? std::string(name) : std::string(NameIn(table, item));
     const auto owner = OwnerTold(table, item);
-    if (owner) {
+    if (owner)
         sought.owner = Find(*owner);
-        // Its present name may be another one.
-        iStorageItem* const ownerItem = Item(owner->type, owner->item);
-        const ItemPath ownerPath(StorageTable::Of(owner->type), owner->item);
-        const std::string beginning(ownerPath.NameWithout(ownerItem ? UIDIn(*ownerItem) : std::nullopt));
-        if (table.name->qualifier && sought.name.starts_with(beginning + "."))
-            sought.name.erase(0, beginning.size() + 1);
-    }
+    if (owner && table.name->qualifier)
+        sought.name = NameWithin(*owner, sought.name);
 
-    const bool onlyUIDTells = isSent && (sought.name.empty() || pathName.size() != path.name.size());
-    sought.goesByPath =
-        !(owner && !sought.owner) && !onlyUIDTells &&
-        !(isSent ? table.type.hasLastingUIDs || (sought.goesByUID && IsDeleted(item)) : IsReference(item));
-    if (onlyUIDTells && sought.uid && !sought.goesByUID)
-        sought.goesByUID = item.GetParent()->GetStringAttribute("numbering") == m_view.NumberingOf(table.type);
+    const bool onlyUIDTells = isSent && (sought.name.empty() || name != path.name);
+    sought.goesByUID =
+        sought.uid &&
+        (HasLastingUID(table.type, item) ||
+         (onlyUIDTells && item.GetParent()->GetStringAttribute("numbering") == m_view.NumberingOf(table.type)));
+    const bool mayHaveOtherUID =
+        isSent ? !table.type.hasLastingUIDs && !(sought.goesByUID && IsDeleted(item)) : !IsReference(item);
+    sought.goesByPath = (!owner || sought.owner) && !onlyUIDTells && mayHaveOtherUID;
     return sought;
+}
+
+// The owner's present name, with which that of the object begins, may be another one.
+std::string Decisions::NameWithin(const Reference& owner, const std::string& name)
+{
+    iStorageItem* const item = Item(owner.type, owner.item);
+    const ItemPath path(StorageTable::Of(owner.type), owner.item);
+    const std::string beginning = std::string(path.NameWithout(item ? UIDIn(*item) : std::nullopt)) + ".";
+    return name.starts_with(beginning) ? name.substr(beginning.size()) : name;
 }
 
 // Whether clients have given the object its UID for good, and its owner, too.

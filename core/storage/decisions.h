@@ -74,6 +74,7 @@ private:
     void Search(const TypeFacts& type);
     iDBObject* Make(const TypeFacts& type, iStorageItem& item);
     Sought Read(const StorageTable& table, iStorageItem& item);
+    std::string NameWithin(const Reference& owner, const std::string& name);
     bool HasLastingUID(const TypeFacts& type, const iStorageItem& item);
     bool IsDue(const StorageTable& table, iStorageItem& item);
 

@@ -18,12 +18,14 @@ DesignFinder::Section& DesignFinder::SectionOf(const TypeFacts& type)
     section.item = m_root ? m_root->GetChild(type.id->key) : nullptr;
     std::vector<iDBObject*> free;
     ForChildren(*m_database, type.id, [&](iDBObject& object) {
-        iStorageItem* const item = Item(type, LastItem(object));
-        if (item && UIDIn(*item) != SavedUID(object))
-            SetItemRead(object, ""); // the tree is of another design
-        if (const SYS_String name = LastItem(object); !name.empty())
-            section.objects.Put(name, object);
-        if (!item || LastItem(object).empty())
+        const SYS_String last = LastItem(object);
+        iStorageItem* const item = Item(type, last);
+        const bool isOfOtherDesign = item && UIDIn(*item) != SavedUID(object);
+        if (isOfOtherDesign)
+            SetItemRead(object, "");
+        else if (!last.empty())
+            section.objects.Put(last, object);
+        if (!item || isOfOtherDesign)
             free.push_back(&object);
     });
     if (section.item && !free.empty())

@@ -48,6 +48,11 @@ std::string MarkOf(std::optional<std::int64_t> number)
     return '\n' + (number ? std::to_string(*number) : "");
 }
 
+std::string EndOf(const TypeFacts& ownerType, const SYS_String& ownerItem)
+{
+    return std::string("\n") + ownerType.id->key + '\n' + ownerItem.c_str();
+}
+
 std::string_view ItemPath::NameWithout(std::optional<std::int64_t> uid) const
 {
     const std::string mark = MarkOf(uid);

@@ -42,8 +42,9 @@ struct Reference {
     SYS_String item;
 };
 
-// What tells an object from others of its path, behind the name.
+// What stands behind the name: a mark that tells the object from others of its path, and then the owner.
 std::string MarkOf(std::optional<std::int64_t> number);
+std::string EndOf(const TypeFacts& ownerType, const SYS_String& ownerItem);
 
 struct ItemPath {
     std::string_view name;

@@ -32,16 +32,21 @@ SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
     return name;
 }
 
-ClientOwner::ClientOwner(const StorageTable& table, const iDBObject& owned)
+iDBObject* PresentOwnerOf(const StorageTable& table, const iDBObject& object)
 {
-    if (const DBUID* const qualifier = table.name ? table.name->qualifier : nullptr)
-        object = owned.GetParent(qualifier);
+    const DBUID* const qualifier = table.name ? table.name->qualifier : nullptr;
+    iDBObject* owner = qualifier ? object.GetParent(qualifier) : nullptr;
     int first = INT_MAX; // of several relations
     for (const StorageTable::Entry& entry : table.owners)
-        if (iDBObject* const parent = entry.id->id < first ? owned.GetParent(entry.id) : nullptr) {
-            object = parent;
+        if (iDBObject* const parent = entry.id->id < first ? object.GetParent(entry.id) : nullptr) {
+            owner = parent;
             first = entry.id->id;
         }
+    return owner;
+}
+
+ClientOwner::ClientOwner(const StorageTable& table, const iDBObject& owned) : object(PresentOwnerOf(table, owned))
+{
     // Clients know nothing of where one of the host's own is, but the host may have deleted its owner.
     if (int number = 0; !(object && !IsKnownToClients(owned)) && owned.GetProp(&ClientOwnerID(), number, 1) && number) {
         type = TypeOf(number);

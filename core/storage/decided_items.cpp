@@ -7,26 +7,16 @@ using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
-// What users have decided on the parts of an object goes with it.
-bool DecidedItems::IsLeftBehind(const StorageTable& table, const iDBObject& object, const ClientOwner& owner) const
-{
-    const DBUID* const qualifier = table.name ? table.name->qualifier : nullptr;
-    return m_view.deletions.OfOwner(owner) && !HasOwner(table, object) && !(qualifier && object.GetParent(qualifier));
-}
-
 SYS_String DecidedItems::Of(iDBObject& object)
 {
     if (const auto known = m_names.find(&object); known != m_names.end())
         return known->second;
     const StorageTable& table = StorageTable::Of(object);
     const ClientOwner owner(table, object);
-    if (IsLeftBehind(table, object, owner))
-        return m_names[&object];
+    if (m_view.deletions.OfOwner(owner) && !PresentOwnerOf(table, object))
+        return m_names[&object]; // what users have decided on the parts of an object goes with it
     const bool isKnown = IsKnownToClients(object), hasClientUID = ClientUIDOf(object).has_value();
-    Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, {}};
-    if (isKnown || !table.owners.empty())
-        name.owner = Of(owner);
-
+    const Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, Of(owner)};
     const bool hasLostOwner = owner.type && !table.owners.empty() && name.owner.empty();
     const bool canBeFound = (!name.name.empty() && !hasLostOwner) || (hasClientUID && (isKnown || !name.name.empty()));
     SYS_String item;

@@ -29,7 +29,6 @@ private:
         const TypeFacts* ownerType;
         SYS_String owner; // its item
     };
-    bool IsLeftBehind(const StorageTable& table, const iDBObject& object, const ClientOwner& owner) const;
     SYS_String Of(const ClientOwner& owner);
     SYS_String Of(const TypeFacts& type, const Deletions::Deletion& deletion);
     // Objects that clients call alike have one key. One of the host's own keeps its former item, since what waits for

@@ -200,7 +200,7 @@ void DecisionDocuments::OnDeleted(iDBObject& object)
     if (SDBAIF::Authorship::CountsAsSent()) {
         if (!m_taken) {
             const auto& document = *m_waiting.insert(m_waiting.begin(), std::make_unique<Document>());
-            m_taken = std::make_unique<TakenDecisions>(m_storage, View(), *document);
+            m_taken = std::make_unique<TakenDecisions>(View(), *document);
         }
         m_taken->KeepWithOthers(object);
     }

@@ -88,20 +88,6 @@ void Storage::SaveSections(iStorageItem& root, bool modifiedOnly, ItemNames& nam
             StorageLoader(&m_design, *type).SaveSection(root, modifiedOnly);
 }
 
-bool Storage::IsDecided(iDBObject& object)
-{
-    const StorageTable& table = StorageTable::Of(object);
-    return table.comesBack && StorageLoader(&m_design, table.type).IsDecided(AnyHandle(table.type, &object));
-}
-
-void Storage::SaveObject(iDBObject& object, iStorageItem& root, ItemNames& names)
-{
-    const auto lent = Lend(names);
-    m_names = lent;
-    AnyHandle handle(StorageTable::Of(object).type, &object);
-    StorageLoader(&m_design, handle.GetFacts()).SaveObject(handle, *root.GetChild(handle.GetTypeId()->key, true), true);
-}
-
 void Storage::RegisterDeletion(const TypeFacts& type, const SYS_String& item, bool isDeleted)
 {
     if (isDeleted)

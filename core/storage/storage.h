@@ -24,10 +24,6 @@ public:
     // Section by section, with the finder or the names of the document's kind.
     void LoadSections(iStorageItem& root, ItemFinder& finder);
     void SaveSections(iStorageItem& root, bool modifiedOnly, ItemNames& names);
-    // What users have decided on one object.
-    bool IsDecided(iDBObject& object);
-    void SaveObject(iDBObject& object, iStorageItem& root, ItemNames& names);
-
     // Those of the load or save that is running.
     std::shared_ptr<ItemFinder> Finder(iStorageItem* root);
     std::shared_ptr<ItemNames> Names() const;

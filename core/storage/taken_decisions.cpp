@@ -1,6 +1,7 @@
 #include "core/storage/taken_decisions.h"
 
-#include "core/storage/storage.h"
+#include "schema/common/any_handle.h"
+#include "schema/common/storage/writer.h"
 
 namespace sdb {
 
@@ -28,10 +29,11 @@ void TakenDecisions::Forget(const iDBObject& object)
 
 void TakenDecisions::Keep(iDBObject& object)
 {
-    if (!m_storage.IsDecided(object))
+    const StorageTable& table = StorageTable::Of(object);
+    if (!IsDecided(table, AnyHandle(table.type, &object)))
         return;
     m_kept.insert(&object);
-    iStorageItem* const item = ItemIn(m_document.Root(), StorageTable::Of(object).type, m_items.Of(object));
+    iStorageItem* const item = ItemIn(m_document.Root(), table.type, m_items.Of(object));
     ForSections(m_document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
         if (m_document.formerUIDs->contains(&type))
             return;
@@ -47,9 +49,9 @@ void TakenDecisions::Save(iDBObject& object, iStorageItem& item)
 {
     const StorageTable& table = StorageTable::Of(object);
     const qor_ns::SCL::cStorageTree tree;
-    iStorageItem& now = *tree.GetRoot()->GetChild(table.type.id->key, true)->GetChild(item.ViewName().data(), true);
+    iStorageItem& now = *tree.GetRoot()->GetChild(item.ViewName().data(), true);
     now.SetIntAttribute("sent", item.GetIntAttribute("sent"));
-    m_storage.SaveObject(object, *tree.GetRoot(), m_items);
+    WriteObject(table, AnyHandle(table.type, &object), now, true, m_items);
     ForChildren(now, [&](const iStorageItem& child) {
         const StorageTable::Entry* const entry = table.Find(child.ViewName());
         iStorageItem* const former = item.GetChild(child.ViewName().data());

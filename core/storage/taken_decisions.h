@@ -5,14 +5,12 @@
 
 namespace sdb {
 
-class Storage;
-
 // What users have decided on objects that clients and the library take away, from one load to the next. They may come
 // again, as a finding that one run doesn't find.
 class TakenDecisions {
 public:
-    TakenDecisions(Storage& storage, const ClientView& view, const DecisionDocument& document)
-        : m_storage(storage), m_view(view), m_document(document), m_items(m_view, document.Root())
+    TakenDecisions(const ClientView& view, const DecisionDocument& document)
+        : m_view(view), m_document(document), m_items(m_view, document.Root())
     {
     }
     TakenDecisions(const TakenDecisions&) = delete;
@@ -26,7 +24,6 @@ private:
     void Keep(iDBObject& object);
     void Save(iDBObject& object, iStorageItem& item);
 
-    Storage& m_storage;
     ClientView m_view;
     const DecisionDocument& m_document;
     DecidedItems m_items;

@@ -9,8 +9,6 @@
 #include "schema/common/storage/table.h"
 #include "schema/common/storage/writer.h"
 
-#include <algorithm>
-
 using namespace qor_ns;
 
 namespace sdb {
@@ -133,18 +131,10 @@ void StorageLoader::SaveSection(iStorageItem& root, bool modifiedOnly)
 
     iStorageItem& section = *root.GetChild(type.id->key, true);
     for (const std::unique_ptr<Handle> object(type.makeHandle()); object->GetNext(m_database);)
-        if (!modifiedOnly || (object->IsModified() && (!areDecisions || IsDecided(*object))))
+        if (!modifiedOnly || (object->IsModified() && (!areDecisions || IsDecided(m_table, *object))))
             SaveObject(*object, section, modifiedOnly);
     if (!section.HasContent() && !areDecisions)
         section.Remove();
-}
-
-// The whole object also counts as modified for what others have lost with it.
-bool StorageLoader::IsDecided(const Handle& object) const
-{
-    return std::ranges::any_of(m_table.entries, [&](const StorageTable::Entry& entry) {
-        return entry.id && (object.IsModified(entry.id) || object.IsLocked(entry.id));
-    });
 }
 
 void StorageLoader::SaveObject(Handle& object, iStorageItem& section, bool modifiedOnly)
@@ -158,12 +148,9 @@ void StorageLoader::SaveObject(Handle& object, iStorageItem& section, bool modif
         return;
     }
     iStorageItem& item = *section.GetChild(itemName.c_str(), true);
-    const DBUID* const name = m_table.name ? m_table.name->id : nullptr;
-    if (name && object.IsLocked(name))
-        item.GetChild("Name", true, true)->SetFinal(true);
     SaveProperties(object, &item, modifiedOnly);
     // Where a name has no child item, the object's item alone tells of it.
-    if (!item.HasContent() && !(name && object.IsModified(name)))
+    if (!item.HasContent() && !(m_table.name && object.IsModified(m_table.name->id)))
         item.Remove();
 }
 

@@ -52,17 +52,14 @@ SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_Strin
     const std::string end = name.owner.empty() || isQualified ? "" : EndOf(*name.ownerType, name.owner);
     const auto isThere = [&](const std::string& item) { return section.GetChild(item.c_str()) != nullptr; };
     std::string item = name.name + end;
-    bool isTaken = false;
     if (!former.empty() && !isThere(former))
         item = former;
-    else if (!name.isSent)
-        isTaken = m_view.AreCalled(name.type, key, 1); // what clients call so comes under the plain name
-    else if (name.name.empty() || (name.uid && (m_view.AreCalled(name.type, key, 2) || isThere(item))))
+    else if (!name.isSent && m_view.AreCalled(name.type, key, 1)) // these come under the plain name
+        item = name.name + MarkOf(2) + end;
+    else if (name.isSent && (name.name.empty() || (name.uid && (m_view.AreCalled(name.type, key, 2) || isThere(item)))))
         item = name.name + MarkOf(name.uid) + end;
-    for (int number = 2; isTaken || isThere(item); ++number) {
+    for (int number = 2; isThere(item); ++number)
         item = name.name + MarkOf(number) + end;
-        isTaken = false;
-    }
 
     iStorageItem& made = *section.GetChild(item.c_str(), true);
     if (name.uid)

@@ -34,8 +34,8 @@ void DecisionDocuments::Clear()
 
 void DecisionDocuments::Load(const iStorageItem& root)
 {
-    std::vector<std::unique_ptr<Document>> all;
-    Document& latest = *all.emplace_back(std::make_unique<Document>());
+    std::list<DecisionDocument> all(1);
+    DecisionDocument& latest = all.front();
     latest.isLate = false;
     SCL::Copy(root, latest.Root(), root.GetLevel("changes")); // it tells all itself, whatever it inherits
     ForSections(latest.Root(), [&](const TypeFacts& type, const iStorageItem& section) {
@@ -46,22 +46,22 @@ void DecisionDocuments::Load(const iStorageItem& root)
     });
     if (iStorageItem* const earlier = latest.Root().GetChild(Earlier)) {
         ForChildren(*earlier, [&](const iStorageItem& document) {
-            SCL::Copy(document, all.emplace_back(std::make_unique<Document>(latest.formerUIDs))->Root());
+            SCL::Copy(document, all.emplace_back(latest.formerUIDs).Root());
         });
         earlier->Remove();
     }
-    for (const auto& document : all)
-        Replace(*document);
-    m_waiting.insert(m_waiting.begin(), std::move_iterator(all.begin()), std::move_iterator(all.end()));
+    for (const DecisionDocument& document : all)
+        Replace(document);
+    m_waiting.splice(m_waiting.begin(), all);
     LoadWaiting();
 }
 
 // What a document tells again, or otherwise, no longer waits.
-void DecisionDocuments::Replace(const Document& later)
+void DecisionDocuments::Replace(const DecisionDocument& later)
 {
-    for (const auto& former : m_waiting)
+    for (const DecisionDocument& former : m_waiting)
         ForItems(later.Root(), [&](const TypeFacts& type, iStorageItem& item) {
-            iStorageItem* const same = ItemIn(former->Root(), type, item.GetName());
+            iStorageItem* const same = ItemIn(former.Root(), type, item.GetName());
             if (!same || UIDIn(*same) != UIDIn(item))
                 return;
             if (IsDeleted(item))
@@ -82,21 +82,20 @@ bool DecisionDocuments::LoadWaiting()
         return false;
     ClientView view = View();
     std::deque<Decisions> all;
-    for (const auto& document : m_waiting)
-        all.emplace_back(view, *document).FindSent();
+    for (const DecisionDocument& document : m_waiting)
+        all.emplace_back(view, document).FindSent();
     std::vector<Decisions*> due;
-    std::vector<std::unique_ptr<Document>> rests;
-    for (std::size_t i = 0; i < all.size(); ++i) {
-        if (all[i].FindOwn())
-            due.push_back(&all[i]);
-        auto rest = std::make_unique<Document>(m_waiting[i]->formerUIDs);
-        CopyRest(all[i], rest->Root());
-        if (rest->Root().HasContent())
-            rests.push_back(std::move(rest));
+    std::list<DecisionDocument> rests;
+    for (Decisions& decisions : all) {
+        if (decisions.FindOwn())
+            due.push_back(&decisions);
+        CopyRest(decisions, rests.emplace_back(decisions.document.formerUIDs).Root());
+        if (!rests.back().Root().HasContent())
+            rests.pop_back();
     }
     for (Decisions* decisions : due)
-        m_storage.LoadSections(decisions->Root(), *decisions);
-    m_waiting = std::move(rests);
+        m_storage.LoadSections(decisions->document.Root(), *decisions);
+    m_waiting.swap(rests);
     return !due.empty();
 }
 
@@ -124,16 +123,16 @@ void DecisionDocuments::Save(iStorageItem& root)
 void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
 {
     iStorageItem& earlier = *root.GetChild(Earlier, true);
-    for (int number = 1; const auto& document : m_waiting) {
-        ForItems(document->Root(), [&](const TypeFacts& type, iStorageItem& item) {
-            if (IsReplaced(*document, type, item))
+    for (int number = 1; const DecisionDocument& document : m_waiting) {
+        ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) {
+            if (IsReplaced(document, type, item))
                 return item.Remove();
             if (const iStorageItem* told = IsDeleted(item) ? ItemIn(root, type, item.GetName()) : nullptr;
                 told && IsDeleted(*told))
                 item.SetIntAttribute("deleted", 0);
         });
         iStorageItem& copy = *earlier.GetChild(std::to_string(number).c_str(), true);
-        Decisions nothingFound(view, *document);
+        Decisions nothingFound(view, document);
         CopyRest(nothingFound, copy);
         if (copy.HasContent())
             ++number;
@@ -145,7 +144,7 @@ void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
 }
 
 // The host puts a finding that a verification has numbered anew under the identity of the former one.
-bool DecisionDocuments::IsReplaced(const Document& document, const TypeFacts& type, iStorageItem& item) const
+bool DecisionDocuments::IsReplaced(const DecisionDocument& document, const TypeFacts& type, iStorageItem& item) const
 {
     if (!type.hasLastingUIDs)
         return false;
@@ -177,9 +176,9 @@ void DecisionDocuments::WriteUIDs(ClientView& view, iStorageItem& root) const
             ForChildren(*earlier, [&](iStorageItem& document) { isSpokenOf |= bool(document.GetChild(type.id->key)); });
         if (isSpokenOf && m_design.HasLastingUIDs(type.id)) {
             SYS_String uids = UIDList(view.UIDsOf(type)).Text();
-            for (const auto& document : m_waiting)
+            for (const DecisionDocument& document : m_waiting)
                 if (uids.empty())
-                    uids = document->FormerUIDsOf(type).Text();
+                    uids = document.FormerUIDsOf(type).Text();
             section.SetStringAttribute("uids", uids);
         }
         section.SortChildren();
@@ -190,18 +189,16 @@ void DecisionDocuments::WriteUIDs(ClientView& view, iStorageItem& root) const
 
 void DecisionDocuments::WithdrawDeletion(const TypeFacts& type, const SYS_String& item)
 {
-    for (const auto& document : m_waiting)
-        if (iStorageItem* told = ItemIn(document->Root(), type, item))
+    for (const DecisionDocument& document : m_waiting)
+        if (iStorageItem* told = ItemIn(document.Root(), type, item))
             told->SetIntAttribute("deleted", 0);
 }
 
 void DecisionDocuments::OnDeleted(iDBObject& object)
 {
     if (SDBAIF::Authorship::CountsAsSent()) {
-        if (!m_taken) {
-            const auto& document = *m_waiting.insert(m_waiting.begin(), std::make_unique<Document>());
-            m_taken = std::make_unique<TakenDecisions>(View(), *document);
-        }
+        if (!m_taken)
+            m_taken = std::make_unique<TakenDecisions>(View(), m_waiting.emplace_front());
         m_taken->KeepWithOthers(object);
     }
     if (m_taken)
@@ -210,8 +207,8 @@ void DecisionDocuments::OnDeleted(iDBObject& object)
 
 void DecisionDocuments::ForgetOwn(const iDBObject& object)
 {
-    for (const auto& document : m_waiting)
-        if (iStorageItem* item = ItemIn(document->Root(), StorageTable::Of(object).type, LastItemRead(object)))
+    for (const DecisionDocument& document : m_waiting)
+        if (iStorageItem* item = ItemIn(document.Root(), StorageTable::Of(object).type, LastItemRead(object)))
             if (!item->GetIntAttribute("sent"))
                 item->Remove();
 }

@@ -2,6 +2,9 @@
 
 #include "core/storage/taken_decisions.h"
 
+#include <list>
+#include <memory>
+
 namespace sdb {
 
 class Storage;
@@ -28,18 +31,16 @@ public:
     void ForgetOwn(const iDBObject& object);
 
 private:
-    using Document = DecisionDocument;
-
     ClientView View() const;
-    void Replace(const Document& later);
+    void Replace(const DecisionDocument& later);
     void SaveWaiting(ClientView& view, iStorageItem& root);
     void WriteUIDs(ClientView& view, iStorageItem& root) const;
-    bool IsReplaced(const Document& document, const TypeFacts& type, iStorageItem& item) const;
+    bool IsReplaced(const DecisionDocument& document, const TypeFacts& type, iStorageItem& item) const;
 
     SDB_Database& m_design;
     Storage& m_storage;
-    std::vector<std::unique_ptr<Document>> m_waiting; // the latest first
-    std::unique_ptr<TakenDecisions> m_taken;          // into the first of them
+    std::list<DecisionDocument> m_waiting;   // the latest first
+    std::unique_ptr<TakenDecisions> m_taken; // into the first of them
     ClientView::Numberings m_formerNumberings;
 };
 

@@ -54,7 +54,7 @@ bool Decisions::FindOwn()
     for (const TypeFacts* type : AllTypes)
         Search(*type);
     bool isDue = false;
-    ForItems(Root(),
+    ForItems(document.Root(),
              [&](const TypeFacts& type, iStorageItem& item) { isDue = isDue || IsDue(StorageTable::Of(type), item); });
     return isDue;
 }
@@ -63,7 +63,7 @@ bool Decisions::FindOwn()
 void Decisions::Search(const TypeFacts& type)
 {
     const StorageTable& table = StorageTable::Of(type);
-    iStorageItem* const section = table.isFoundByName ? Root().GetChild(type.id->key) : nullptr;
+    iStorageItem* const section = table.isFoundByName ? document.Root().GetChild(type.id->key) : nullptr;
     if (!section || !m_searched.insert(&type).second)
         return;
     std::vector<Sought> all;
@@ -71,7 +71,7 @@ void Decisions::Search(const TypeFacts& type)
         if (bool(item.GetIntAttribute("sent")) != m_areSentFound)
             all.push_back(Read(table, item));
     });
-    FindDecided(table, m_view, m_document.FormerUIDsOf(type), !m_areSentFound, all, m_taken);
+    FindDecided(table, m_view, document.FormerUIDsOf(type), !m_areSentFound, all, m_taken);
     for (Sought& each : all) {
         if (each.object && IsDeleted(*each.item))
             m_view.doomed.insert(each.object);
@@ -177,7 +177,7 @@ void Decisions::Assign(const TypeFacts&, iDBObject& object, iStorageItem& item)
 
 bool Decisions::Spares(const Handle& object, const DBUID* id) const
 {
-    return m_document.isLate && object.IsModified(id);
+    return document.isLate && object.IsModified(id);
 }
 
 // Not one of the host's own that the host has deleted since.
@@ -199,7 +199,7 @@ Decisions::Named Decisions::Count(const Entry& relation, iStorageItem& child, bo
 bool Decisions::Waits(const Entry& relation, iStorageItem& child)
 {
     const Named named = Count(relation, child, true);
-    const bool takesOut = !m_document.isLate && child.HasAttribute("whole");
+    const bool takesOut = !document.isLate && child.HasAttribute("whole");
     return !named.there && (named.awaited || named.gone) && !takesOut;
 }
 

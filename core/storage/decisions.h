@@ -42,14 +42,13 @@ std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem
 // wait for it.
 class Decisions final : public ItemFinder {
 public:
-    Decisions(ClientView& view, const DecisionDocument& document) : m_view(view), m_document(document) {}
+    Decisions(ClientView& view, const DecisionDocument& document) : document(document), m_view(view) {}
 
     // Those that clients have sent.
     void FindSent();
     // Those that the host had made. What isn't there is made. Answers whether the document has something to say to any
     // object.
     bool FindOwn();
-    iStorageItem& Root() const { return m_document.Root(); }
     bool IsThere(const iStorageItem& item) const
     {
         const auto found = m_objects.find(&item);
@@ -64,11 +63,16 @@ public:
 
     iDBObject* Find(const TypeFacts& type, iStorageItem& item) override;
     iDBObject* Find(const Reference& reference, bool make = false) override;
-    iStorageItem* Item(const TypeFacts& type, const SYS_String& name) override { return ItemIn(Root(), type, name); }
+    iStorageItem* Item(const TypeFacts& type, const SYS_String& name) override
+    {
+        return ItemIn(document.Root(), type, name);
+    }
     bool Waits(const StorageTable::Entry& relation, iStorageItem& child) override;
     bool Makes(const StorageTable&, iStorageItem&) override { return false; }
     void Assign(const TypeFacts& type, iDBObject& object, iStorageItem& item) override;
     bool Spares(const Handle& object, const DBUID* id) const override;
+
+    const DecisionDocument& document;
 
 private:
     void Search(const TypeFacts& type);
@@ -79,7 +83,6 @@ private:
     bool IsDue(const StorageTable& table, iStorageItem& item);
 
     ClientView& m_view;
-    const DecisionDocument& m_document;
     std::unordered_map<const iStorageItem*, cHandle> m_objects;
     std::unordered_set<const iDBObject*> m_taken;    // each is that of one item
     std::unordered_set<const TypeFacts*> m_searched; // first for what clients have sent, then for the host's own

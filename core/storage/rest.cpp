@@ -101,7 +101,7 @@ private:
 void CopyRest(Decisions& decisions, iStorageItem& to)
 {
     Rest rest(decisions, to);
-    ForItems(decisions.Root(), [&](const TypeFacts& type, iStorageItem& item) { rest.Copy(type, item); });
+    ForItems(decisions.document.Root(), [&](const TypeFacts& type, iStorageItem& item) { rest.Copy(type, item); });
 }
 
 } // namespace sdb

@@ -2,7 +2,6 @@
 
 #include "core/database.h"
 #include "core/storage/design_finder.h"
-#include "schema/common/any_handle.h"
 #include "schema/common/storage/loader.h"
 
 #include <set>
@@ -115,8 +114,7 @@ void Storage::SaveDeleted(const TypeFacts& type, iStorageItem& root)
         if (!item.starts_with('\n')) // a whole design has only what has a name
             items.insert(item);
     if (!items.empty())
-        for (AnyHandle object(type, nullptr); object.GetNext(&m_design);)
-            items.erase(LastItem(*object.GetHandle()));
+        ForChildren(*m_design.GetObject(), type.id, [&](const iDBObject& object) { items.erase(LastItem(object)); });
     for (const std::string& item : items)
         root.GetChild(type.id->key, true)->GetChild(item.c_str(), true)->SetIntAttribute("deleted", 1);
 }

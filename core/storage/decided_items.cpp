@@ -1,6 +1,7 @@
 #include "core/storage/decided_items.h"
 
 #include "core/database.h"
+#include "schema/common/storage/writer.h"
 
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
@@ -26,6 +27,18 @@ SYS_String DecidedItems::Of(iDBObject& object)
         item = Make(name, ClientKeyOf(table, object), isKnown || !table.owners.empty() ? "" : LastItemRead(object));
     SetItemSaved(object, item);
     return m_names[&object] = item;
+}
+
+void DecidedItems::Write(Handle& object)
+{
+    const StorageTable& table = StorageTable::Of(object.GetFacts());
+    iStorageItem* const item = ItemIn(m_root, table.type, Of(*object.GetHandle()));
+    if (!item)
+        return;
+    WriteObject(table, object, *item, true, *this);
+    object.SetChanged(0);
+    if (!item->HasContent() && !object.IsModified(table.name->id)) // the item alone may tell of its name
+        item->Remove();
 }
 
 SYS_String DecidedItems::Of(const TypeFacts& type, const Deletions::Deletion& deletion)

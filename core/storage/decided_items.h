@@ -13,6 +13,8 @@ public:
 
     // Makes the item if there is none yet. Empty for an object that no later session could find.
     SYS_String Of(iDBObject& object) override;
+    // What users have decided on the object.
+    void Write(Handle& object);
     // Another object may get its address.
     void Forget(const iDBObject& object) { m_names.erase(&object); }
     // Of the objects that the host has deleted. One that a client has sent again may be spoken of by now: then a user

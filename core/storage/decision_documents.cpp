@@ -4,7 +4,9 @@
 #include "core/storage/rest.h"
 #include "core/storage/storage.h"
 #include "platform/database/author.h"
+#include "schema/common/any_handle.h"
 #include "schema/common/storage/relations.h"
+#include "schema/common/storage/writer.h"
 
 #include <deque>
 
@@ -111,7 +113,12 @@ void DecisionDocuments::Save(iStorageItem& root)
 
     ClientView view = View();
     DecidedItems items(view, own);
-    m_storage.SaveSections(own, true, items);
+    for (const TypeFacts* type : AllTypes) {
+        const StorageTable& table = StorageTable::Of(*type);
+        for (AnyHandle object(*type, nullptr); table.comesBack && object.GetNext(&m_design);)
+            if (object.IsModified() && IsDecided(table, object))
+                items.Write(object);
+    }
     items.AddDeletions();
     SaveWaiting(view, own);
     WriteUIDs(view, own);

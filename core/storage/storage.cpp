@@ -10,12 +10,6 @@ using namespace qor_ns;
 
 namespace sdb {
 
-// Nobody can get it any more once the load or save is over, however that ends.
-template <class Used> static std::shared_ptr<Used> Lend(Used& used)
-{
-    return {&used, [](Used*) {}};
-}
-
 void Storage::Clear()
 {
     deletions.Clear();
@@ -30,12 +24,6 @@ std::shared_ptr<ItemFinder> Storage::Finder(iStorageItem* root)
     return finder;
 }
 
-std::shared_ptr<ItemNames> Storage::Names() const
-{
-    const std::shared_ptr<ItemNames> names = m_names.lock();
-    return names ? names : std::make_shared<ItemNames>();
-}
-
 void Storage::Load(iStorageItem& root)
 {
     if (HasOnlyDecisions(root))
@@ -46,7 +34,7 @@ void Storage::Load(iStorageItem& root)
 
 void Storage::LoadSections(iStorageItem& root, ItemFinder& finder)
 {
-    const auto lent = Lend(finder);
+    const std::shared_ptr<ItemFinder> lent(&finder, [](ItemFinder*) {}); // until the load ends, in whichever way
     m_finder = lent;
     ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
         if (type.section)
@@ -68,23 +56,15 @@ void Storage::Save(iStorageItem& root, bool modifiedOnly)
             root.SetIntAttribute("changes", 0);
         }
         NameItems(root, modifiedOnly);
-        ItemNames names;
-        SaveSections(root, modifiedOnly, names);
+        for (const TypeFacts* type : AllTypes)
+            if (!modifiedOnly || type->saves != TypeFacts::Saves::OnlyInFull)
+                StorageLoader(&m_design, *type).SaveSection(root, modifiedOnly);
     });
 }
 
 void Storage::NameItems(iStorageItem& root, bool modifiedOnly)
 {
     m_design.GetObject()->AsOne([&] { sdb::NameItems(*m_design.GetObject(), root, modifiedOnly, deletions); });
-}
-
-void Storage::SaveSections(iStorageItem& root, bool modifiedOnly, ItemNames& names)
-{
-    const auto lent = Lend(names);
-    m_names = lent;
-    for (const TypeFacts* type : AllTypes)
-        if (!modifiedOnly || type->saves != TypeFacts::Saves::OnlyInFull)
-            StorageLoader(&m_design, *type).SaveSection(root, modifiedOnly);
 }
 
 void Storage::RegisterDeletion(const TypeFacts& type, const SYS_String& item, bool isDeleted)

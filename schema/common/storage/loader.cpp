@@ -122,18 +122,16 @@ void StorageLoader::SaveSection(iStorageItem& root, bool modifiedOnly)
     const TypeFacts& type = m_table.type;
     if (!type.section || type.saves == TypeFacts::Saves::Nothing)
         return;
-    const bool areDecisions = HasOnlyDecisions(root);
     iStorageItem* const former = modifiedOnly || m_table.comesBack ? nullptr : root.GetChild(type.id->key);
     if (former)
         former->Remove();
-    if (!areDecisions)
-        m_database->SaveDeleted(type.id, &root);
+    m_database->SaveDeleted(type.id, &root);
 
     iStorageItem& section = *root.GetChild(type.id->key, true);
     for (const std::unique_ptr<Handle> object(type.makeHandle()); object->GetNext(m_database);)
-        if (!modifiedOnly || (object->IsModified() && (!areDecisions || IsDecided(m_table, *object))))
+        if (!modifiedOnly || object->IsModified())
             SaveObject(*object, section, modifiedOnly);
-    if (!section.HasContent() && !areDecisions)
+    if (!section.HasContent())
         section.Remove();
 }
 
@@ -158,14 +156,15 @@ void StorageLoader::SaveProperties(Handle& object, iStorageItem* item, bool modi
 {
     if (!item)
         return;
-    WriteObject(m_table, object, *item, modifiedOnly, *m_database->m_storage->Names());
+    ItemNames names;
+    WriteObject(m_table, object, *item, modifiedOnly, names);
     if (modifiedOnly)
         object.SetChanged(0);
 }
 
 SYS_String StorageLoader::GetObjectId(const Handle& object)
 {
-    return object.IsValid() ? m_database->m_storage->Names()->Of(*object.GetHandle()) : SYS_String();
+    return object.IsValid() ? ItemOf(m_table, *object.GetHandle()) : SYS_String();
 }
 
 } // namespace sdb

@@ -17,7 +17,7 @@ DesignFinder::Section& DesignFinder::SectionOf(const TypeFacts& type)
         return section;
     section.item = m_root ? m_root->GetChild(type.id->key) : nullptr;
     std::vector<iDBObject*> free;
-    ForChildren(*m_database, type.id, [&](iDBObject& object) {
+    ForChildren(m_database, type.id, [&](iDBObject& object) {
         const SYS_String last = LastItem(object);
         iStorageItem* const item = Item(type, last);
         const bool isOfOtherDesign = item && UIDIn(*item) != SavedUID(object);
@@ -59,8 +59,6 @@ void DesignFinder::Assign(const TypeFacts& type, iDBObject& object, const SYS_St
 
 iDBObject* DesignFinder::Find(const TypeFacts& type, iStorageItem& item)
 {
-    if (!m_database)
-        return nullptr;
     iDBObject* const known = Known(type, item.GetName());
     return known ? known : FindNameless(StorageTable::Of(type), item);
 }
@@ -95,24 +93,24 @@ iDBObject* DesignFinder::Find(const Reference& reference, bool make)
 {
     const TypeFacts& type = reference.type;
     const StorageTable& table = StorageTable::Of(type);
-    if (!m_database || !table.isFoundByName || reference.item.empty())
+    if (!table.isFoundByName || reference.item.empty())
         return nullptr;
     iStorageItem* const item = Item(type, reference.item);
     iDBObject* object = item ? Find(type, *item) : Known(type, reference.item);
     if (!object && !item) {
         const auto told = ItemPath(table, reference.item).owner;
         if (!told)
-            object = m_database->GetByName(type.id, reference.name.c_str());
+            object = m_database.GetByName(type.id, reference.name.c_str());
         else if (const iDBObject* owner = Find(*told))
             object = owner->GetByName(table.OwnerOfType(told->type)->id, reference.name.c_str());
     }
     if (object || !make || (item && (IsDeleted(*item) || !Makes(table, *item))))
         return object;
 
-    AnyHandle made(type, m_database->Create(type.id));
+    AnyHandle made(type, m_database.Create(type.id));
     made.Assign(*table.name, item ? NameIn(table, *item) : reference.name);
     // What it owns may tell of it by its UID before its own item is read.
-    if (const auto uid = item ? UIDIn(*item) : std::nullopt; uid && !m_database->GetByUID(type.id, *uid))
+    if (const auto uid = item ? UIDIn(*item) : std::nullopt; uid && !m_database.GetByUID(type.id, *uid))
         made.GetHandle()->SetUID(*uid);
     made.GetHandle()->SetMadeByHost(!item || !item->IsInherited());
     Assign(type, *made.GetHandle(), reference.item);

@@ -24,7 +24,7 @@ template <class Visit> void ForSections(iStorageItem& root, Visit visit)
             visit(*type, section);
     });
 }
-// Of a design, the relation is a type.
+// Of a design, also all objects of a type.
 template <class Visit> void ForChildren(const iDBObject& parent, const DBUID* relation, Visit visit)
 {
     for (iDBObject* child = parent.GetChild(relation, 0); child; child = child->GetNextPeer(relation, &parent))

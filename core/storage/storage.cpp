@@ -20,7 +20,7 @@ std::shared_ptr<ItemFinder> Storage::Finder(iStorageItem* root)
 {
     std::shared_ptr<ItemFinder> finder = m_finder.lock();
     if (!finder)
-        m_finder = finder = std::make_shared<DesignFinder>(m_design.GetObject(), root);
+        m_finder = finder = std::make_shared<DesignFinder>(*m_design.GetObject(), root);
     return finder;
 }
 
@@ -28,7 +28,7 @@ void Storage::Load(iStorageItem& root)
 {
     if (HasOnlyDecisions(root))
         return decisions.Load(root);
-    DesignFinder finder(m_design.GetObject(), &root);
+    DesignFinder finder(*m_design.GetObject(), &root);
     LoadSections(root, finder);
 }
 

@@ -97,7 +97,7 @@ void StorageLoader::LoadProperties(Handle& object, iStorageItem* item)
 
 bool StorageLoader::FindObject(iStorageItem* item, Handle& object)
 {
-    if (!item || !m_database || !m_table.isFoundByName)
+    if (!item || !RootOf(m_database) || !m_table.isFoundByName)
         return false;
     object.SetHandle(m_database->m_storage->Finder(RootAbove(*item))->Find(m_table.type, *item));
     return object.IsValid();

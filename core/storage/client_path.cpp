@@ -32,16 +32,21 @@ SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
     return name;
 }
 
-ClientOwner::ClientOwner(const StorageTable& table, const iDBObject& owned)
+iDBObject* PresentOwnerOf(const StorageTable& table, const iDBObject& object)
 {
-    if (const DBUID* const qualifier = table.name ? table.name->qualifier : nullptr)
-        object = owned.GetParent(qualifier);
+    const DBUID* const qualifier = table.name ? table.name->qualifier : nullptr;
+    iDBObject* owner = qualifier ? object.GetParent(qualifier) : nullptr;
     int first = INT_MAX; // of several relations
     for (const StorageTable::Entry& entry : table.owners)
-        if (iDBObject* const parent = entry.id->id < first ? owned.GetParent(entry.id) : nullptr) {
-            object = parent;
+        if (iDBObject* const parent = entry.id->id < first ? object.GetParent(entry.id) : nullptr) {
+            owner = parent;
             first = entry.id->id;
         }
+    return owner;
+}
+
+ClientOwner::ClientOwner(const StorageTable& table, const iDBObject& owned) : object(PresentOwnerOf(table, owned))
+{
     // Clients know nothing of where one of the host's own is, but the host may have deleted its owner.
     if (int number = 0; !(object && !IsKnownToClients(owned)) && owned.GetProp(&ClientOwnerID(), number, 1) && number) {
         type = TypeOf(number);
@@ -88,15 +93,12 @@ void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem&
     SYS_String knownName;
     if (object.GetProp(&ClientNameID(), knownName); name != (knownName.empty() ? NameInPath(table, object) : knownName))
         object.SetProp(&ClientNameID(), name);
+    if (owner && owner != OwnerOf(table, object))
+        return SetClientOwner(object, *owner);
     // Whatever has spoken of the object before its own item has made it without an owner.
     int knownOwner = 0;
-    object.GetProp(&ClientOwnerID(), knownOwner, 1);
-    const bool isHere = owner == OwnerOf(table, object);
-    std::int64_t uid = -1;
-    if (!owner || (isHere && knownOwner == 0) || (!isHere && !owner->GetUID(uid)))
-        return;
-    object.SetProp(&ClientOwnerID(), uid, 0);
-    object.SetProp(&ClientOwnerID(), isHere ? 0 : owner->GetTypeID()->id, 1);
+    if (owner && object.GetProp(&ClientOwnerID(), knownOwner, 1) && knownOwner)
+        object.SetProp(&ClientOwnerID(), 0, 1);
 }
 
 std::string PathOf(const StorageTable& table, iDBObject& object)
@@ -107,9 +109,10 @@ std::string PathOf(const StorageTable& table, iDBObject& object)
     iDBObject* owner = table.owners.empty() ? nullptr : ClientOwner(table, object).object;
     if (!owner || !IsSaved(StorageTable::Of(*owner), *owner))
         owner = OwnerOf(table, object);
-    if (owner)
-        path.append("\n").append(owner->GetTypeID()->key).append("\n").append(ItemOf(StorageTable::Of(*owner), *owner));
-    return path;
+    if (!owner)
+        return path;
+    const StorageTable& owners = StorageTable::Of(*owner);
+    return path + EndOf(owners.type, ItemOf(owners, *owner));
 }
 
 } // namespace sdb

@@ -12,7 +12,10 @@ using qor_ns::SDBAIF::IsKnownToClients;
 std::optional<std::int64_t> ClientUIDOf(const iDBObject& object);
 SYS_String ClientNameOf(const StorageTable& table, iDBObject& object);
 
-// The parent within which the name counts.
+// The parent within which the name counts now.
+iDBObject* PresentOwnerOf(const StorageTable& table, const iDBObject& object);
+
+// The one within which it counts for clients.
 struct ClientOwner {
     const TypeFacts* type = nullptr; // null without an owner
     std::int64_t uid = -1;

@@ -8,20 +8,27 @@ using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
+// Those that no client has sent again.
+template <class Visit> void ClientView::ForDeleted(const TypeFacts& type, Visit visit) const
+{
+    const iDatabase& root = *design.GetObject();
+    for (const auto& [item, deletion] : deletions.Of(type))
+        if (deletion.isDecided && !(deletion.uid && root.GetByUID(type.id, *deletion.uid)))
+            visit(deletion, deletion.Owner(root));
+}
+
 ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
 {
     const auto [entry, isNew] = m_objects.try_emplace(&type);
     std::vector<Known>& all = entry->second;
     if (isNew) {
-        const iDatabase& root = *design.GetObject();
         const StorageTable& table = StorageTable::Of(type);
-        for (iDBObject* object = root.GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
-            all.push_back({ClientKeyOf(table, *object), object});
-        for (const auto& [item, deletion] : deletions.Of(type))
-            if (deletion.isDecided && !(deletion.uid && root.GetByUID(type.id, *deletion.uid))) // or else it is back
-                all.push_back(
-                    {ClientKeyOf(deletion.name, ClientOwner(deletion.ownerType, deletion.ownerUID, root).object),
-                     nullptr});
+        ForChildren(*design.GetObject(), type.id, [&](iDBObject& object) {
+            all.push_back({ClientKeyOf(table, object), &object});
+        });
+        ForDeleted(type, [&](const Deletions::Deletion& deletion, const ClientOwner& owner) {
+            all.push_back({ClientKeyOf(deletion.name, owner.object), nullptr});
+        });
         std::ranges::stable_sort(all, {}, &Known::key);
     }
     return {std::ranges::lower_bound(all, key, {}, &Known::key), std::ranges::upper_bound(all, key, {}, &Known::key)};
@@ -40,12 +47,12 @@ iDBObject* ClientView::LastIn(const TypeFacts& type, const SYS_String& item)
     const auto [entry, isNew] = m_items.try_emplace(&type);
     auto& items = entry->second;
     if (isNew)
-        for (iDBObject* object = design.GetObject()->GetChild(type.id, 0); object;
-             object = object->GetNextPeer(type.id))
-            if (!IsUIDLocked(*object)) {
-                items.insert_or_assign(LastItem(*object), object);
-                items.try_emplace(LastItemRead(*object), object);
-            }
+        ForChildren(*design.GetObject(), type.id, [&](iDBObject& object) {
+            if (IsUIDLocked(object))
+                return;
+            items.insert_or_assign(LastItem(object), &object);
+            items.try_emplace(LastItemRead(object), &object);
+        });
     const auto found = item.empty() ? items.end() : items.find(item);
     return found == items.end() ? nullptr : found->second;
 }
@@ -58,14 +65,15 @@ void ClientView::Enter(const SYS_String& item, iDBObject& made)
 // All objects that clients have given UIDs, whether the host has deleted them or not.
 template <class Visit> void ClientView::ForNumbered(const TypeFacts& type, Visit visit) const
 {
-    const iDatabase& root = *design.GetObject();
     const StorageTable& table = StorageTable::Of(type);
-    for (iDBObject* object = root.GetChild(type.id, 0); object; object = object->GetNextPeer(type.id))
-        if (const auto uid = ClientUIDOf(*object); uid && IsKnownToClients(*object))
-            visit(*uid, ClientNameOf(table, *object), ClientOwner(table, *object));
-    for (const auto& [item, deletion] : deletions.Of(type))
-        if (deletion.uid && deletion.isDecided && !root.GetByUID(type.id, *deletion.uid))
-            visit(*deletion.uid, deletion.name, ClientOwner(deletion.ownerType, deletion.ownerUID, root));
+    ForChildren(*design.GetObject(), type.id, [&](iDBObject& object) {
+        if (const auto uid = ClientUIDOf(object); uid && IsKnownToClients(object))
+            visit(*uid, ClientNameOf(table, object), ClientOwner(table, object));
+    });
+    ForDeleted(type, [&](const Deletions::Deletion& deletion, const ClientOwner& owner) {
+        if (deletion.uid)
+            visit(*deletion.uid, deletion.name, owner);
+    });
 }
 
 std::vector<std::int64_t> ClientView::UIDsOf(const TypeFacts& type) const
@@ -73,6 +81,16 @@ std::vector<std::int64_t> ClientView::UIDsOf(const TypeFacts& type) const
     std::vector<std::int64_t> uids;
     ForNumbered(type, [&](std::int64_t uid, const SYS_String&, const ClientOwner&) { uids.push_back(uid); });
     return uids;
+}
+
+// FNV-1a, mixed once more: a sum of such hashes often stays the same when two objects swap their last letters.
+static std::uint64_t HashOf(std::string_view text)
+{
+    std::uint64_t hash = 14695981039346656037u;
+    for (const char letter : text)
+        hash = (hash ^ std::uint8_t(letter)) * 1099511628211u;
+    hash = (hash ^ hash >> 32) * 0x9E3779B97F4A7C15u;
+    return hash ^ hash >> 29;
 }
 
 const SYS_String& ClientView::NumberingOf(const TypeFacts& type)
@@ -94,14 +112,9 @@ const SYS_String& ClientView::NumberingOf(const TypeFacts& type)
             text += std::to_string(owner.uid);
         if (owner.object)
             text += '\n' + ClientNameOf(StorageTable::Of(*owner.object), *owner.object);
-        else if (const auto* const deleted = owner.type ? deletions.WithUID(*owner.type, owner.uid) : nullptr)
+        else if (const Deletions::Deletion* const deleted = deletions.OfOwner(owner))
             text += '\n' + deleted->name;
-        std::uint64_t hash = 14695981039346656037u; // FNV-1a
-        for (const char letter : text)
-            hash = (hash ^ std::uint8_t(letter)) * 1099511628211u;
-        // A sum of such hashes often stays the same when two objects swap their last letters.
-        hash = (hash ^ hash >> 32) * 0x9E3779B97F4A7C15u;
-        sum += hash ^ hash >> 29;
+        sum += HashOf(text);
     });
     return numbering = std::to_string(sum);
 }

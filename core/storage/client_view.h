@@ -16,7 +16,7 @@ public:
     using Numberings = std::unordered_map<const TypeFacts*, SYS_String>;
 
     // A design from files alone still has its former numberings.
-    ClientView(const SDB_Database& design, Deletions& deletions, const Numberings& former)
+    ClientView(SDB_Database& design, Deletions& deletions, const Numberings& former)
         : design(design), deletions(deletions), m_former(former)
     {
     }
@@ -43,11 +43,12 @@ public:
     // What tells in a later session whether UIDs still stand for the same objects.
     void WriteNumbering(const TypeFacts& type, iStorageItem& section);
 
-    const SDB_Database& design;
+    SDB_Database& design;
     Deletions& deletions;
     std::unordered_set<const iDBObject*> doomed; // a document that is being loaded deletes them
 
 private:
+    template <class Visit> void ForDeleted(const TypeFacts& type, Visit visit) const;
     template <class Visit> void ForNumbered(const TypeFacts& type, Visit visit) const;
 
     const Numberings& m_former;

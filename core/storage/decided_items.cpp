@@ -1,24 +1,12 @@
 #include "core/storage/decided_items.h"
 
 #include "core/database.h"
+#include "schema/common/storage/writer.h"
 
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
 
 namespace sdb {
-
-static std::string MarkOf(std::optional<std::int64_t> uid)
-{
-    return '\n' + (uid ? std::to_string(*uid) : "");
-}
-
-// What users have decided on the parts of an object goes with it.
-bool DecidedItems::IsLeftBehind(const StorageTable& table, const iDBObject& object, const ClientOwner& owner) const
-{
-    const DBUID* const qualifier = table.name ? table.name->qualifier : nullptr;
-    return owner.type && !owner.object && m_view.deletions.WithUID(*owner.type, owner.uid) &&
-           !HasOwner(table, object) && !(qualifier && object.GetParent(qualifier));
-}
 
 SYS_String DecidedItems::Of(iDBObject& object)
 {
@@ -26,13 +14,10 @@ SYS_String DecidedItems::Of(iDBObject& object)
         return known->second;
     const StorageTable& table = StorageTable::Of(object);
     const ClientOwner owner(table, object);
-    if (IsLeftBehind(table, object, owner))
-        return m_names[&object];
+    if (m_view.deletions.OfOwner(owner) && !PresentOwnerOf(table, object))
+        return m_names[&object]; // what users have decided on the parts of an object goes with it
     const bool isKnown = IsKnownToClients(object), hasClientUID = ClientUIDOf(object).has_value();
-    Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, {}};
-    if (isKnown || !table.owners.empty())
-        name.owner = Of(owner);
-
+    const Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, Of(owner)};
     const bool hasLostOwner = owner.type && !table.owners.empty() && name.owner.empty();
     const bool canBeFound = (!name.name.empty() && !hasLostOwner) || (hasClientUID && (isKnown || !name.name.empty()));
     SYS_String item;
@@ -44,11 +29,23 @@ SYS_String DecidedItems::Of(iDBObject& object)
     return m_names[&object] = item;
 }
 
+void DecidedItems::Write(Handle& object)
+{
+    const StorageTable& table = StorageTable::Of(object.GetFacts());
+    iStorageItem* const item = ItemIn(m_root, table.type, Of(*object.GetHandle()));
+    if (!item)
+        return;
+    WriteObject(table, object, *item, true, *this);
+    object.SetChanged(0);
+    if (!item->HasContent() && !object.IsModified(table.name->id)) // the item alone may tell of its name
+        item->Remove();
+}
+
 SYS_String DecidedItems::Of(const TypeFacts& type, const Deletions::Deletion& deletion)
 {
     if (const auto known = m_names.find(&deletion); known != m_names.end())
         return known->second;
-    const ClientOwner owner(deletion.ownerType, deletion.ownerUID, *m_view.design.GetObject());
+    const ClientOwner owner = deletion.Owner(*m_view.design.GetObject());
     return m_names[&deletion] = Make({type, deletion.name, deletion.uid, true, owner.type, Of(owner)},
                                      ClientKeyOf(deletion.name, owner.object));
 }
@@ -57,7 +54,7 @@ SYS_String DecidedItems::Of(const ClientOwner& owner)
 {
     if (owner.object)
         return Of(*owner.object);
-    const Deletions::Deletion* const deletion = owner.type ? m_view.deletions.WithUID(*owner.type, owner.uid) : nullptr;
+    const Deletions::Deletion* const deletion = m_view.deletions.OfOwner(owner);
     return deletion ? Of(*owner.type, *deletion) : SYS_String();
 }
 
@@ -65,22 +62,17 @@ SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_Strin
 {
     iStorageItem& section = *m_root.GetChild(name.type.id->key, true);
     const bool isQualified = StorageTable::Of(name.type).name->qualifier;
-    const std::string end = name.owner.empty() || isQualified
-                                ? ""
-                                : std::string("\n") + name.ownerType->id->key + '\n' + name.owner.c_str();
+    const std::string end = name.owner.empty() || isQualified ? "" : EndOf(*name.ownerType, name.owner);
     const auto isThere = [&](const std::string& item) { return section.GetChild(item.c_str()) != nullptr; };
     std::string item = name.name + end;
-    bool isTaken = false;
     if (!former.empty() && !isThere(former))
         item = former;
-    else if (!name.isSent)
-        isTaken = m_view.AreCalled(name.type, key, 1); // what clients call so comes under the plain name
-    else if (name.name.empty() || (name.uid && (m_view.AreCalled(name.type, key, 2) || isThere(item))))
+    else if (!name.isSent && m_view.AreCalled(name.type, key, 1)) // these come under the plain name
+        item = name.name + MarkOf(2) + end;
+    else if (name.isSent && (name.name.empty() || (name.uid && (m_view.AreCalled(name.type, key, 2) || isThere(item)))))
         item = name.name + MarkOf(name.uid) + end;
-    for (int number = 2; isTaken || isThere(item); ++number) {
-        item = name.name + '\n' + std::to_string(number) + end;
-        isTaken = false;
-    }
+    for (int number = 2; isThere(item); ++number)
+        item = name.name + MarkOf(number) + end;
 
     iStorageItem& made = *section.GetChild(item.c_str(), true);
     if (name.uid)

@@ -13,6 +13,8 @@ public:
 
     // Makes the item if there is none yet. Empty for an object that no later session could find.
     SYS_String Of(iDBObject& object) override;
+    // What users have decided on the object.
+    void Write(Handle& object);
     // Another object may get its address.
     void Forget(const iDBObject& object) { m_names.erase(&object); }
     // Of the objects that the host has deleted. One that a client has sent again may be spoken of by now: then a user
@@ -29,7 +31,6 @@ private:
         const TypeFacts* ownerType;
         SYS_String owner; // its item
     };
-    bool IsLeftBehind(const StorageTable& table, const iDBObject& object, const ClientOwner& owner) const;
     SYS_String Of(const ClientOwner& owner);
     SYS_String Of(const TypeFacts& type, const Deletions::Deletion& deletion);
     // Objects that clients call alike have one key. One of the host's own keeps its former item, since what waits for

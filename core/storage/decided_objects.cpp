@@ -2,8 +2,6 @@
 
 #include "core/database.h"
 
-#include <unordered_set>
-
 using namespace qor_ns::SDBAIF;
 
 namespace sdb {
@@ -12,19 +10,17 @@ namespace {
 
 class Search {
 public:
-    Search(const StorageTable& table, ClientView& view, const UIDList& formerUIDs, const std::vector<Sought>& all)
-        : m_table(table), m_view(view), m_formerUIDs(formerUIDs)
+    Search(const StorageTable& table, ClientView& view, const UIDList& formerUIDs,
+           std::unordered_set<const iDBObject*>& taken)
+        : m_table(table), m_view(view), m_formerUIDs(formerUIDs), m_taken(taken)
     {
-        for (const Sought& each : all)
-            m_taken.insert(each.object);
     }
 
-    // Each object is that of one item.
-    void Find(std::vector<Sought>& all, bool isSent, iDBObject* (Search::*find)(const Sought&))
+    void Find(std::vector<Sought>& all, iDBObject* (Search::*find)(const Sought&))
     {
         m_passed.clear();
         for (Sought& each : all)
-            if (!each.object && each.isSent == isSent)
+            if (!each.object)
                 if (iDBObject* const found = (this->*find)(each); found && m_taken.insert(found).second)
                     each.object = found;
     }
@@ -94,21 +90,22 @@ private:
     const StorageTable& m_table;
     ClientView& m_view;
     const UIDList& m_formerUIDs;
-    std::unordered_set<const iDBObject*> m_taken;
+    std::unordered_set<const iDBObject*>& m_taken;
     std::unordered_map<std::size_t, std::ptrdiff_t> m_passed; // of those with one key
 };
 
 } // namespace
 
-void FindDecided(const StorageTable& table, ClientView& view, const UIDList& formerUIDs, std::vector<Sought>& all)
+void FindDecided(const StorageTable& table, ClientView& view, const UIDList& formerUIDs, bool areSent,
+                 std::vector<Sought>& all, std::unordered_set<const iDBObject*>& taken)
 {
-    Search search(table, view, formerUIDs, all);
-    search.Find(all, true, &Search::ByUID);
-    search.Find(all, false, &Search::ByUID);
-    search.Find(all, true, &Search::ByPath);
-    search.Find(all, false, &Search::ByItem);
-    search.Find(all, false, &Search::NextOwn);
-    search.Find(all, false, &Search::NextSent);
+    Search search(table, view, formerUIDs, taken);
+    search.Find(all, &Search::ByUID);
+    if (areSent)
+        return search.Find(all, &Search::ByPath);
+    search.Find(all, &Search::ByItem);
+    search.Find(all, &Search::NextOwn);
+    search.Find(all, &Search::NextSent);
 }
 
 } // namespace sdb

@@ -11,13 +11,14 @@ struct Sought {
     std::string name; // within the owner
     iDBObject* owner;
     std::optional<std::int64_t> uid;
-    bool isSent;     // by a client; else the host has made it
-    bool goesByUID;  // clients still give the UID to the same object
-    bool goesByPath; // to an object that wasn't there before, if it also goes by its UID
+    bool goesByUID = false;  // clients still give the UID to the same object
+    bool goesByPath = false; // to an object that wasn't there before, if it also goes by its UID
     iDBObject* object = nullptr;
 };
 
-// Finds the objects of one type that are there. Where several fit, none is taken by mere order.
-void FindDecided(const StorageTable& table, ClientView& view, const UIDList& formerUIDs, std::vector<Sought>& all);
+// Finds objects of one type that are there: either those that clients have sent, or those that the host had made. Where
+// several of the former fit, none is taken by mere order.
+void FindDecided(const StorageTable& table, ClientView& view, const UIDList& formerUIDs, bool areSent,
+                 std::vector<Sought>& all, std::unordered_set<const iDBObject*>& taken);
 
 } // namespace sdb

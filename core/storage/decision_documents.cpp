@@ -4,8 +4,11 @@
 #include "core/storage/rest.h"
 #include "core/storage/storage.h"
 #include "platform/database/author.h"
+#include "schema/common/any_handle.h"
+#include "schema/common/storage/relations.h"
+#include "schema/common/storage/writer.h"
 
-#include <algorithm>
+#include <deque>
 
 using namespace qor_ns;
 
@@ -33,39 +36,34 @@ void DecisionDocuments::Clear()
 
 void DecisionDocuments::Load(const iStorageItem& root)
 {
-    auto loaded = std::make_unique<Document>();
-    loaded->isLate = false;
-    iStorageItem& own = loaded->Root();
-    SCL::Copy(root, own, root.GetLevel("changes")); // it tells all itself, whatever it inherits
-    for (const TypeFacts* type : AllTypes)
-        if (const iStorageItem* section = own.GetChild(type->id->key)) {
-            if (section->HasAttribute("uids"))
-                loaded->formerUIDs->emplace(type, UIDList(section->GetStringAttribute("uids")));
-            if (section->HasAttribute("numbering"))
-                m_formerNumberings[type] = section->GetStringAttribute("numbering");
-        }
-
-    std::vector<std::unique_ptr<Document>> all;
-    Document& latest = *all.emplace_back(std::move(loaded));
-    if (iStorageItem* const earlier = own.GetChild(Earlier)) {
+    std::list<DecisionDocument> all(1);
+    DecisionDocument& latest = all.front();
+    latest.isLate = false;
+    SCL::Copy(root, latest.Root(), root.GetLevel("changes")); // it tells all itself, whatever it inherits
+    ForSections(latest.Root(), [&](const TypeFacts& type, const iStorageItem& section) {
+        if (section.HasAttribute("uids"))
+            latest.formerUIDs->emplace(&type, UIDList(section.GetStringAttribute("uids")));
+        if (section.HasAttribute("numbering"))
+            m_formerNumberings[&type] = section.GetStringAttribute("numbering");
+    });
+    if (iStorageItem* const earlier = latest.Root().GetChild(Earlier)) {
         ForChildren(*earlier, [&](const iStorageItem& document) {
-            all.push_back(std::make_unique<Document>(latest.formerUIDs));
-            SCL::Copy(document, all.back()->Root());
+            SCL::Copy(document, all.emplace_back(latest.formerUIDs).Root());
         });
         earlier->Remove();
     }
-    for (const auto& document : all)
-        Replace(*document);
-    m_waiting.insert(m_waiting.begin(), std::move_iterator(all.begin()), std::move_iterator(all.end()));
+    for (const DecisionDocument& document : all)
+        Replace(document);
+    m_waiting.splice(m_waiting.begin(), all);
     LoadWaiting();
 }
 
 // What a document tells again, or otherwise, no longer waits.
-void DecisionDocuments::Replace(const Document& later)
+void DecisionDocuments::Replace(const DecisionDocument& later)
 {
-    for (const auto& former : m_waiting)
+    for (const DecisionDocument& former : m_waiting)
         ForItems(later.Root(), [&](const TypeFacts& type, iStorageItem& item) {
-            iStorageItem* const same = ItemIn(former->Root(), type, item.GetName());
+            iStorageItem* const same = ItemIn(former.Root(), type, item.GetName());
             if (!same || UIDIn(*same) != UIDIn(item))
                 return;
             if (IsDeleted(item))
@@ -85,25 +83,21 @@ bool DecisionDocuments::LoadWaiting()
     if (m_waiting.empty())
         return false;
     ClientView view = View();
-    std::vector<std::shared_ptr<Decisions>> all;
-    for (const auto& document : m_waiting)
-        all.push_back(
-            std::make_shared<Decisions>(m_design, view, document->Root(), *document->formerUIDs, document->isLate));
-    for (const auto& decisions : all)
-        decisions->FindSent();
-    std::vector<std::shared_ptr<Decisions>> due;
-    std::vector<std::unique_ptr<Document>> rests;
-    for (std::size_t i = 0; i < all.size(); ++i) {
-        if (all[i]->FindOwn())
-            due.push_back(all[i]);
-        auto rest = std::make_unique<Document>(m_waiting[i]->formerUIDs);
-        CopyRest(*all[i], rest->Root());
-        if (rest->Root().HasContent())
-            rests.push_back(std::move(rest));
+    std::deque<Decisions> all;
+    for (const DecisionDocument& document : m_waiting)
+        all.emplace_back(view, document).FindSent();
+    std::vector<Decisions*> due;
+    std::list<DecisionDocument> rests;
+    for (Decisions& decisions : all) {
+        if (decisions.FindOwn())
+            due.push_back(&decisions);
+        CopyRest(decisions, rests.emplace_back(decisions.document.formerUIDs).Root());
+        if (!rests.back().Root().HasContent())
+            rests.pop_back();
     }
-    for (const auto& decisions : due)
-        m_storage.LoadSections(decisions->Root(), decisions);
-    m_waiting = std::move(rests);
+    for (Decisions* decisions : due)
+        m_storage.LoadSections(decisions->document.Root(), *decisions);
+    m_waiting.swap(rests);
     return !due.empty();
 }
 
@@ -118,117 +112,110 @@ void DecisionDocuments::Save(iStorageItem& root)
             own.GetChild(type->id->key, true);
 
     ClientView view = View();
-    const auto items = std::make_shared<DecidedItems>(view, own);
-    m_storage.SaveSections(own, true, items);
-    items->AddDeletions();
-    SaveWaiting(own);
+    DecidedItems items(view, own);
+    for (const TypeFacts* type : AllTypes) {
+        const StorageTable& table = StorageTable::Of(*type);
+        for (AnyHandle object(*type, nullptr); table.comesBack && object.GetNext(&m_design);)
+            if (object.IsModified() && IsDecided(table, object))
+                items.Write(object);
+    }
+    items.AddDeletions();
+    SaveWaiting(view, own);
     WriteUIDs(view, own);
 
     ForChildren(root, [](iStorageItem& former) { former.Remove(); });
     SCL::Copy(own, root);
 }
 
-void DecisionDocuments::SaveWaiting(iStorageItem& root)
+void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
 {
     iStorageItem& earlier = *root.GetChild(Earlier, true);
-    ClientView view = View();
-    for (int number = 0; const auto& document : m_waiting) {
-        ForItems(document->Root(), [&](const TypeFacts& type, iStorageItem& item) {
-            if (IsReplaced(*document, type, item))
+    for (int number = 1; const DecisionDocument& document : m_waiting) {
+        ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) {
+            if (IsReplaced(document, type, item))
                 return item.Remove();
             if (const iStorageItem* told = IsDeleted(item) ? ItemIn(root, type, item.GetName()) : nullptr;
                 told && IsDeleted(*told))
                 item.SetIntAttribute("deleted", 0);
         });
-        iStorageItem& copy = *earlier.GetChild(std::to_string(++number).c_str(), true);
-        Decisions nothingFound(m_design, view, document->Root(), *document->formerUIDs, true);
+        iStorageItem& copy = *earlier.GetChild(std::to_string(number).c_str(), true);
+        Decisions nothingFound(view, document);
         CopyRest(nothingFound, copy);
-        if (!copy.HasContent()) {
+        if (copy.HasContent())
+            ++number;
+        else
             copy.Remove();
-            --number;
-        }
     }
     if (!earlier.HasContent())
         earlier.Remove();
 }
 
 // The host puts a finding that a verification has numbered anew under the identity of the former one.
-bool DecisionDocuments::IsReplaced(const Document& document, const TypeFacts& type, iStorageItem& item) const
+bool DecisionDocuments::IsReplaced(const DecisionDocument& document, const TypeFacts& type, iStorageItem& item) const
 {
-    const auto former = document.formerUIDs->find(&type);
-    const auto isNew = [&](const iDBObject& finding) {
-        const auto uid = SavedUID(finding);
-        return uid && (former == document.formerUIDs->end() || !former->second.Holds(*uid));
-    };
-    return type.hasLastingUIDs && std::ranges::any_of(type.properties, [&](const PropertyFacts& property) {
-               const iStorageItem* const told = property.reaches ? item.GetChild(property.reaches) : nullptr;
-               const StorageTable::Entry* const relation =
-                   told ? StorageTable::Of(type).Find(property.reaches) : nullptr;
-               const iDBObject* const identity =
-                   relation ? m_design.GetObject()->GetByName(relation->parent->type->id,
-                                                              told->GetStringAttribute("value").c_str())
-                            : nullptr;
-               for (iDBObject* each = identity ? identity->GetChild(relation->id, 0) : nullptr; each;
-                    each = each->GetNextPeer(relation->id, identity))
-                   if (isNew(*each))
-                       return true;
-               return false;
-           });
+    if (!type.hasLastingUIDs)
+        return false;
+    bool isReplaced = false;
+    for (const PropertyFacts& property : type.properties) {
+        const iStorageItem* const told = property.reaches ? item.GetChild(property.reaches) : nullptr;
+        const StorageTable::Entry* const relation = told ? StorageTable::Of(type).Find(property.reaches) : nullptr;
+        const auto identity = relation ? ParentIn(*relation, *told) : std::nullopt;
+        const iDBObject* const present =
+            identity ? m_design.GetObject()->GetByName(identity->type.id, identity->name.c_str()) : nullptr;
+        if (present)
+            ForChildren(*present, relation->id, [&](const iDBObject& finding) {
+                const auto uid = SavedUID(finding);
+                isReplaced |= uid && !document.FormerUIDsOf(type).Holds(*uid);
+            });
+    }
+    return isReplaced;
 }
 
 // Of each type that the document speaks of. While no client has sent any, the former ones still count.
 void DecisionDocuments::WriteUIDs(ClientView& view, iStorageItem& root) const
 {
     iStorageItem* const earlier = root.GetChild(Earlier);
-    for (const TypeFacts* type : AllTypes) {
-        iStorageItem* const section = root.GetChild(type->id->key);
-        if (!section)
-            continue;
-        bool isSpokenOf = section->HasContent();
+    ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
+        bool isSpokenOf = section.HasContent();
         if (isSpokenOf)
-            view.WriteNumbering(*type, *section);
+            view.WriteNumbering(type, section);
         if (earlier)
-            ForChildren(*earlier,
-                        [&](iStorageItem& document) { isSpokenOf |= bool(document.GetChild(type->id->key)); });
-        if (isSpokenOf && m_design.HasLastingUIDs(type->id)) {
-            SYS_String uids = UIDList(view.UIDsOf(*type)).Text();
-            for (const auto& document : m_waiting)
-                if (const auto former = document->formerUIDs->find(type);
-                    uids.empty() && former != document->formerUIDs->end())
-                    uids = former->second.Text();
-            section->SetStringAttribute("uids", uids);
+            ForChildren(*earlier, [&](iStorageItem& document) { isSpokenOf |= bool(document.GetChild(type.id->key)); });
+        if (isSpokenOf && m_design.HasLastingUIDs(type.id)) {
+            SYS_String uids = UIDList(view.UIDsOf(type)).Text();
+            for (const DecisionDocument& document : m_waiting)
+                if (uids.empty())
+                    uids = document.FormerUIDsOf(type).Text();
+            section.SetStringAttribute("uids", uids);
         }
-        section->SortChildren();
-        if (!section->HasContent())
-            section->Remove();
-    }
+        section.SortChildren();
+        if (!section.HasContent())
+            section.Remove();
+    });
 }
 
 void DecisionDocuments::WithdrawDeletion(const TypeFacts& type, const SYS_String& item)
 {
-    for (const auto& document : m_waiting)
-        if (iStorageItem* told = ItemIn(document->Root(), type, item))
+    for (const DecisionDocument& document : m_waiting)
+        if (iStorageItem* told = ItemIn(document.Root(), type, item))
             told->SetIntAttribute("deleted", 0);
 }
 
 void DecisionDocuments::OnDeleted(iDBObject& object)
 {
     if (SDBAIF::Authorship::CountsAsSent()) {
-        if (!m_taken) {
-            const auto& document = *m_waiting.insert(m_waiting.begin(), std::make_unique<Document>());
-            m_taken = std::make_unique<TakenDecisions>(m_storage, View(), document->Root(), *document->formerUIDs);
-        }
+        if (!m_taken)
+            m_taken = std::make_unique<TakenDecisions>(View(), m_waiting.emplace_front());
         m_taken->KeepWithOthers(object);
     }
     if (m_taken)
         m_taken->Forget(object);
-    // What waits for one of the host's own that the host deletes goes, too.
-    bool isModified = false;
-    object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isModified);
-    if (!isModified || IsKnownToClients(object))
-        return;
-    for (const auto& document : m_waiting)
-        if (iStorageItem* item = ItemIn(document->Root(), StorageTable::Of(object).type, LastItemRead(object)))
+}
+
+void DecisionDocuments::ForgetOwn(const iDBObject& object)
+{
+    for (const DecisionDocument& document : m_waiting)
+        if (iStorageItem* item = ItemIn(document.Root(), StorageTable::Of(object).type, LastItemRead(object)))
             if (!item->GetIntAttribute("sent"))
                 item->Remove();
 }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "core/storage/taken_decisions.h"
-#include "platform/core/storage_tree.h"
+
+#include <list>
+#include <memory>
 
 namespace sdb {
 
@@ -25,28 +27,20 @@ public:
     void WithdrawDeletion(const TypeFacts& type, const SYS_String& item);
     // While the object is still whole.
     void OnDeleted(iDBObject& object);
+    // What waits for one of the host's own, which the host deletes.
+    void ForgetOwn(const iDBObject& object);
 
 private:
-    struct Document {
-        // Those of one file are the same.
-        explicit Document(std::shared_ptr<FormerUIDs> former = std::make_shared<FormerUIDs>()) : formerUIDs(former) {}
-        iStorageItem& Root() const { return *tree.GetRoot(); }
-
-        const std::shared_ptr<FormerUIDs> formerUIDs;
-        const qor_ns::SCL::cStorageTree tree;
-        bool isLate = true; // then what users have decided meanwhile wins
-    };
-
     ClientView View() const;
-    void Replace(const Document& later);
-    void SaveWaiting(iStorageItem& root);
+    void Replace(const DecisionDocument& later);
+    void SaveWaiting(ClientView& view, iStorageItem& root);
     void WriteUIDs(ClientView& view, iStorageItem& root) const;
-    bool IsReplaced(const Document& document, const TypeFacts& type, iStorageItem& item) const;
+    bool IsReplaced(const DecisionDocument& document, const TypeFacts& type, iStorageItem& item) const;
 
     SDB_Database& m_design;
     Storage& m_storage;
-    std::vector<std::unique_ptr<Document>> m_waiting; // the latest first
-    std::unique_ptr<TakenDecisions> m_taken;          // into the first of them
+    std::list<DecisionDocument> m_waiting;   // the latest first
+    std::unique_ptr<TakenDecisions> m_taken; // into the first of them
     ClientView::Numberings m_formerNumberings;
 };
 

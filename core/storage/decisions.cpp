@@ -5,6 +5,8 @@
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/relations.h"
 
+#include <algorithm>
+
 using namespace qor_ns;
 
 namespace sdb {
@@ -22,10 +24,21 @@ bool IsReference(const iStorageItem& item)
     return item.GetIntAttribute("sent") || item.GetIntAttribute("made");
 }
 
-Decisions::Decisions(SDB_Database& design, ClientView& view, iStorageItem& root, const FormerUIDs& formerUIDs,
-                     bool isLate)
-    : m_design(design), m_view(view), m_root(root), m_formerUIDs(formerUIDs), m_isLate(isLate)
+std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item)
 {
+    const DBUID* const qualifier = table.name->qualifier;
+    if (!qualifier)
+        return ItemPath(table, item.ViewName()).owner;
+    const auto owner = std::ranges::find(table.type.parents, qualifier, &ParentFacts::relation);
+    const SYS_String name = item.GetStringAttribute("owner");
+    return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
+}
+
+const UIDList& DecisionDocument::FormerUIDsOf(const TypeFacts& type) const
+{
+    static const UIDList None;
+    const auto former = formerUIDs->find(&type);
+    return former == formerUIDs->end() ? None : former->second;
 }
 
 void Decisions::FindSent()
@@ -40,19 +53,9 @@ bool Decisions::FindOwn()
 {
     for (const TypeFacts* type : AllTypes)
         Search(*type);
-    bool isDue = !m_toMake.empty();
-    ForItems(m_root, [&](const TypeFacts& type, iStorageItem& item) {
-        if (m_toMake.contains(&item)) {
-            AnyHandle made(type, nullptr);
-            made.Create(&m_design);
-            if (DBG::LoggingStarted())
-                DBG::LogMessage("Loader: Created object %s", made.GetLogString().c_str());
-            m_objects[&item].SetHandle(made.GetHandle());
-            Assign(type, *made.GetHandle(), item); // another try after a failure finds it again
-            m_view.Enter(item.GetName(), *made.GetHandle());
-        }
-        isDue = isDue || IsDue(StorageTable::Of(type), item);
-    });
+    bool isDue = false;
+    ForItems(document.Root(),
+             [&](const TypeFacts& type, iStorageItem& item) { isDue = isDue || IsDue(StorageTable::Of(type), item); });
     return isDue;
 }
 
@@ -60,56 +63,67 @@ bool Decisions::FindOwn()
 void Decisions::Search(const TypeFacts& type)
 {
     const StorageTable& table = StorageTable::Of(type);
-    iStorageItem* const section = table.isFoundByName ? m_root.GetChild(type.id->key) : nullptr;
+    iStorageItem* const section = table.isFoundByName ? document.Root().GetChild(type.id->key) : nullptr;
     if (!section || !m_searched.insert(&type).second)
         return;
-    std::vector<Sought>& all = m_sought[&type];
+    std::vector<Sought> all;
     ForChildren(*section, [&](iStorageItem& item) {
         if (bool(item.GetIntAttribute("sent")) != m_areSentFound)
             all.push_back(Read(table, item));
     });
-    static const UIDList None;
-    const auto former = m_formerUIDs.find(&type);
-    FindDecided(table, m_view, former == m_formerUIDs.end() ? None : former->second, all);
-    for (const Sought& each : all) {
-        m_objects[each.item].SetHandle(each.object);
+    FindDecided(table, m_view, document.FormerUIDsOf(type), !m_areSentFound, all, m_taken);
+    for (Sought& each : all) {
         if (each.object && IsDeleted(*each.item))
             m_view.doomed.insert(each.object);
-        if (each.object || IsReference(*each.item))
-            continue;
-        const auto owner = OwnerTold(table, *each.item);
-        const iStorageItem* const ownerItem = owner ? Item(owner->type, owner->item) : nullptr;
-        if (!owner || (each.owner ? !m_view.doomed.contains(each.owner) : m_toMake.contains(ownerItem)))
-            m_toMake.insert(each.item);
+        if (!each.object && !IsReference(*each.item) &&
+            (each.owner ? !m_view.doomed.contains(each.owner) : !OwnerTold(table, *each.item)))
+            each.object = Make(type, *each.item);
+        m_objects[each.item].SetHandle(each.object);
     }
+}
+
+iDBObject* Decisions::Make(const TypeFacts& type, iStorageItem& item)
+{
+    AnyHandle made(type, nullptr);
+    made.Create(&m_view.design);
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("Loader: Created object %s", made.GetLogString().c_str());
+    Assign(type, *made.GetHandle(), item); // another try after a failure finds it again
+    m_view.Enter(item.GetName(), *made.GetHandle());
+    return made.GetHandle();
 }
 
 Sought Decisions::Read(const StorageTable& table, iStorageItem& item)
 {
     const ItemPath path(table, item.ViewName());
     const bool isSent = item.GetIntAttribute("sent");
-    Sought sought{&item, "", nullptr, UIDIn(item), isSent, false, true};
-    sought.goesByUID = sought.uid && HasLastingUID(table.type, item);
-    const std::string_view pathName = path.NameWithout(sought.uid);
-    sought.name = isSent ? std::string(pathName) : std::string(NameIn(table, item));
+    Sought sought{&item, "", nullptr, UIDIn(item)};
+    const std::string_view name = path.NameWithout(sought.uid);
+    sought.name = isSent ? std::string(name) : std::string(NameIn(table, item));
     const auto owner = OwnerTold(table, item);
-    if (owner) {
+    if (owner)
         sought.owner = Find(*owner);
-        // Its present name may be another one.
-        iStorageItem* const ownerItem = Item(owner->type, owner->item);
-        const ItemPath ownerPath(StorageTable::Of(owner->type), owner->item);
-        const std::string beginning(ownerPath.NameWithout(ownerItem ? UIDIn(*ownerItem) : std::nullopt));
-        if (table.name->qualifier && sought.name.starts_with(beginning + "."))
-            sought.name.erase(0, beginning.size() + 1);
-    }
+    if (owner && table.name->qualifier)
+        sought.name = NameWithin(*owner, sought.name);
 
-    const bool onlyUIDTells = isSent && (sought.name.empty() || pathName.size() != path.name.size());
-    sought.goesByPath =
-        !(owner && !sought.owner) && !onlyUIDTells &&
-        !(isSent ? table.type.hasLastingUIDs || (sought.goesByUID && IsDeleted(item)) : IsReference(item));
-    if (onlyUIDTells && sought.uid && !sought.goesByUID)
-        sought.goesByUID = item.GetParent()->GetStringAttribute("numbering") == m_view.NumberingOf(table.type);
+    const bool onlyUIDTells = isSent && (sought.name.empty() || name != path.name);
+    sought.goesByUID =
+        sought.uid &&
+        (HasLastingUID(table.type, item) ||
+         (onlyUIDTells && item.GetParent()->GetStringAttribute("numbering") == m_view.NumberingOf(table.type)));
+    const bool mayHaveOtherUID =
+        isSent ? !table.type.hasLastingUIDs && !(sought.goesByUID && IsDeleted(item)) : !IsReference(item);
+    sought.goesByPath = (!owner || sought.owner) && !onlyUIDTells && mayHaveOtherUID;
     return sought;
+}
+
+// The owner's present name, with which that of the object begins, may be another one.
+std::string Decisions::NameWithin(const Reference& owner, const std::string& name)
+{
+    iStorageItem* const item = Item(owner.type, owner.item);
+    const ItemPath path(StorageTable::Of(owner.type), owner.item);
+    const std::string beginning = std::string(path.NameWithout(item ? UIDIn(*item) : std::nullopt)) + ".";
+    return name.starts_with(beginning) ? name.substr(beginning.size()) : name;
 }
 
 // Whether clients have given the object its UID for good, and its owner, too.
@@ -120,7 +134,8 @@ bool Decisions::HasLastingUID(const TypeFacts& type, const iStorageItem& item)
     const auto owner = OwnerTold(StorageTable::Of(type), item);
     const iStorageItem* const ownerItem = owner ? Item(owner->type, owner->item) : nullptr;
     const iStorageItem& section = *item.GetParent();
-    return m_design.HasLastingUIDs(type.id) && (section.HasAttribute("uids") || !section.HasAttribute("numbering")) &&
+    return m_view.design.HasLastingUIDs(type.id) &&
+           (section.HasAttribute("uids") || !section.HasAttribute("numbering")) &&
            (!ownerItem || HasLastingUID(owner->type, *ownerItem));
 }
 
@@ -148,7 +163,7 @@ iDBObject* Decisions::Find(const Reference& reference, bool)
     if (const iStorageItem* item = Item(reference.type, reference.item))
         return m_objects[item].GetHandle();
     return IsUID(reference.item)
-               ? m_design.GetObject()->GetByUID(reference.type.id, std::atoll(reference.item.c_str() + 1))
+               ? m_view.design.GetObject()->GetByUID(reference.type.id, std::atoll(reference.item.c_str() + 1))
                : nullptr;
 }
 
@@ -162,7 +177,7 @@ void Decisions::Assign(const TypeFacts&, iDBObject& object, iStorageItem& item)
 
 bool Decisions::Spares(const Handle& object, const DBUID* id) const
 {
-    return m_isLate && object.IsModified(id);
+    return document.isLate && object.IsModified(id);
 }
 
 // Not one of the host's own that the host has deleted since.
@@ -184,7 +199,7 @@ Decisions::Named Decisions::Count(const Entry& relation, iStorageItem& child, bo
 bool Decisions::Waits(const Entry& relation, iStorageItem& child)
 {
     const Named named = Count(relation, child, true);
-    const bool takesOut = !m_isLate && child.HasAttribute("whole");
+    const bool takesOut = !document.isLate && child.HasAttribute("whole");
     return !named.there && (named.awaited || named.gone) && !takesOut;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/storage/decided_objects.h"
 #include "core/storage/finder.h"
+#include "platform/core/storage_tree.h"
 
 #include <unordered_set>
 
@@ -10,22 +11,44 @@ namespace sdb {
 // By type, those that there were when decisions on the objects were saved.
 using FormerUIDs = std::unordered_map<const TypeFacts*, UIDList>;
 
+// What users have decided, or what of that still waits.
+struct DecisionDocument {
+    // Those of one file are the same.
+    explicit DecisionDocument(std::shared_ptr<FormerUIDs> former = std::make_shared<FormerUIDs>()) : formerUIDs(former)
+    {
+    }
+    iStorageItem& Root() const { return *tree.GetRoot(); }
+    const UIDList& FormerUIDsOf(const TypeFacts& type) const;
+
+    const std::shared_ptr<FormerUIDs> formerUIDs;
+    const qor_ns::SCL::cStorageTree tree;
+    bool isLate = true; // then what users have decided meanwhile wins
+};
+
+// Visits the items, each with its type.
+template <class Visit> void ForItems(iStorageItem& root, Visit visit)
+{
+    ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
+        if (StorageTable::Of(type).isFoundByName)
+            ForChildren(section, [&](iStorageItem& item) { visit(type, item); });
+    });
+}
 // Whether an item makes no object, so that it may be there only for others to speak of.
 bool IsReference(const iStorageItem& item);
+// The object within which the name of the item's object counts.
+std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item);
 
-// A document that has nothing but what users have decided, while it is loaded. What it is about may come later, so its
-// items make nothing that clients send, but wait for it.
+// One document while it is loaded. What it is about may come later, so its items make nothing that clients send, but
+// wait for it.
 class Decisions final : public ItemFinder {
 public:
-    // What users have decided meanwhile wins over a late document.
-    Decisions(SDB_Database& design, ClientView& view, iStorageItem& root, const FormerUIDs& formerUIDs, bool isLate);
+    Decisions(ClientView& view, const DecisionDocument& document) : document(document), m_view(view) {}
 
     // Those that clients have sent.
     void FindSent();
     // Those that the host had made. What isn't there is made. Answers whether the document has something to say to any
     // object.
     bool FindOwn();
-    iStorageItem& Root() const { return m_root; }
     bool IsThere(const iStorageItem& item) const
     {
         const auto found = m_objects.find(&item);
@@ -40,26 +63,28 @@ public:
 
     iDBObject* Find(const TypeFacts& type, iStorageItem& item) override;
     iDBObject* Find(const Reference& reference, bool make = false) override;
-    iStorageItem* Item(const TypeFacts& type, const SYS_String& name) override { return ItemIn(m_root, type, name); }
+    iStorageItem* Item(const TypeFacts& type, const SYS_String& name) override
+    {
+        return ItemIn(document.Root(), type, name);
+    }
     bool Waits(const StorageTable::Entry& relation, iStorageItem& child) override;
     bool Makes(const StorageTable&, iStorageItem&) override { return false; }
     void Assign(const TypeFacts& type, iDBObject& object, iStorageItem& item) override;
     bool Spares(const Handle& object, const DBUID* id) const override;
 
+    const DecisionDocument& document;
+
 private:
     void Search(const TypeFacts& type);
+    iDBObject* Make(const TypeFacts& type, iStorageItem& item);
     Sought Read(const StorageTable& table, iStorageItem& item);
+    std::string NameWithin(const Reference& owner, const std::string& name);
     bool HasLastingUID(const TypeFacts& type, const iStorageItem& item);
     bool IsDue(const StorageTable& table, iStorageItem& item);
 
-    SDB_Database& m_design;
     ClientView& m_view;
-    iStorageItem& m_root;
-    const FormerUIDs& m_formerUIDs;
-    const bool m_isLate;
     std::unordered_map<const iStorageItem*, cHandle> m_objects;
-    std::unordered_set<const iStorageItem*> m_toMake;
-    std::unordered_map<const TypeFacts*, std::vector<Sought>> m_sought;
+    std::unordered_set<const iDBObject*> m_taken;    // each is that of one item
     std::unordered_set<const TypeFacts*> m_searched; // first for what clients have sent, then for the host's own
     bool m_areSentFound = false;
 };

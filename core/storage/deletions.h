@@ -16,6 +16,8 @@ public:
         const TypeFacts* ownerType = nullptr; // null where the name tells all
         std::int64_t ownerUID = -1;
         bool isDecided = true; // on something that clients send
+
+        ClientOwner Owner(const qor_ns::SDBAIF::iDatabase& design) const { return {ownerType, ownerUID, design}; }
     };
     using Items = std::map<std::string, Deletion>; // by the item that the object had
 
@@ -23,23 +25,25 @@ public:
     void Register(const TypeFacts& type, const std::string& item, bool isDecided);
     // Documents may tell it from its namesakes by the UID or not.
     void Withdraw(const TypeFacts& type, const std::string& item);
-    // While the object is still whole.
-    void OnDeleted(iDBObject& object);
+    // An object that the host deletes, while it is still whole.
+    void Enter(iDBObject& object);
     void Clear() { m_types.clear(); }
 
     const Items& Of(const TypeFacts& type) { return m_types[&type].items; }
     // Null when there is none.
     const Deletion* WithUID(const TypeFacts& type, std::int64_t uid);
+    // Null also while the owner is there.
+    const Deletion* OfOwner(const ClientOwner& owner)
+    {
+        return owner.type && !owner.object ? WithUID(*owner.type, owner.uid) : nullptr;
+    }
     // Whether it has one of what clients know by the name, within the owner if there is one.
     bool Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner);
 
 private:
     struct OfOneType {
         Items items;
-        std::unordered_map<std::int64_t, Items::iterator> byUID;
-
-        void Enter(const std::string& item, const Deletion& deletion);
-        Items::iterator Erase(Items::iterator item);
+        std::unordered_map<std::int64_t, std::string> byUID; // maybe those of former ones, too
     };
     std::unordered_map<const TypeFacts*, OfOneType> m_types;
 };

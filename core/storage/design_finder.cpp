@@ -2,6 +2,7 @@
 
 #include "core/storage/matching.h"
 #include "schema/common/any_handle.h"
+#include "schema/common/storage/relations.h"
 
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
@@ -16,15 +17,17 @@ DesignFinder::Section& DesignFinder::SectionOf(const TypeFacts& type)
         return section;
     section.item = m_root ? m_root->GetChild(type.id->key) : nullptr;
     std::vector<iDBObject*> free;
-    for (iDBObject* object = m_database->GetChild(type.id, 0); object; object = object->GetNextPeer(type.id)) {
-        iStorageItem* const item = Item(type, LastItem(*object));
-        if (item && UIDIn(*item) != SavedUID(*object))
-            SetItemRead(*object, ""); // the tree is of another design
-        if (const SYS_String name = LastItem(*object); !name.empty())
-            section.objects.Put(name, *object);
-        if (!item || LastItem(*object).empty())
-            free.push_back(object);
-    }
+    ForChildren(m_database, type.id, [&](iDBObject& object) {
+        const SYS_String last = LastItem(object);
+        iStorageItem* const item = Item(type, last);
+        const bool isOfOtherDesign = item && UIDIn(*item) != SavedUID(object);
+        if (isOfOtherDesign)
+            SetItemRead(object, "");
+        else if (!last.empty())
+            section.objects.Put(last, object);
+        if (!item || isOfOtherDesign)
+            free.push_back(&object);
+    });
     if (section.item && !free.empty())
         MatchItems(StorageTable::Of(type), *section.item, free, *this);
     return section;
@@ -56,8 +59,6 @@ void DesignFinder::Assign(const TypeFacts& type, iDBObject& object, const SYS_St
 
 iDBObject* DesignFinder::Find(const TypeFacts& type, iStorageItem& item)
 {
-    if (!m_database)
-        return nullptr;
     iDBObject* const known = Known(type, item.GetName());
     return known ? known : FindNameless(StorageTable::Of(type), item);
 }
@@ -92,24 +93,24 @@ iDBObject* DesignFinder::Find(const Reference& reference, bool make)
 {
     const TypeFacts& type = reference.type;
     const StorageTable& table = StorageTable::Of(type);
-    if (!m_database || !table.isFoundByName || reference.item.empty())
+    if (!table.isFoundByName || reference.item.empty())
         return nullptr;
     iStorageItem* const item = Item(type, reference.item);
     iDBObject* object = item ? Find(type, *item) : Known(type, reference.item);
     if (!object && !item) {
         const auto told = ItemPath(table, reference.item).owner;
         if (!told)
-            object = m_database->GetByName(type.id, reference.name.c_str());
+            object = m_database.GetByName(type.id, reference.name.c_str());
         else if (const iDBObject* owner = Find(*told))
             object = owner->GetByName(table.OwnerOfType(told->type)->id, reference.name.c_str());
     }
     if (object || !make || (item && (IsDeleted(*item) || !Makes(table, *item))))
         return object;
 
-    AnyHandle made(type, m_database->Create(type.id));
+    AnyHandle made(type, m_database.Create(type.id));
     made.Assign(*table.name, item ? NameIn(table, *item) : reference.name);
     // What it owns may tell of it by its UID before its own item is read.
-    if (const auto uid = item ? UIDIn(*item) : std::nullopt; uid && !m_database->GetByUID(type.id, *uid))
+    if (const auto uid = item ? UIDIn(*item) : std::nullopt; uid && !m_database.GetByUID(type.id, *uid))
         made.GetHandle()->SetUID(*uid);
     made.GetHandle()->SetMadeByHost(!item || !item->IsInherited());
     Assign(type, *made.GetHandle(), reference.item);

@@ -10,7 +10,7 @@ namespace sdb {
 // For a document that holds a whole design, or says what differs from one.
 class DesignFinder final : public ItemFinder {
 public:
-    DesignFinder(qor_ns::SDBAIF::iDatabase* database, iStorageItem* root) : m_database(database), m_root(root) {}
+    DesignFinder(qor_ns::SDBAIF::iDatabase& database, iStorageItem* root) : m_database(database), m_root(root) {}
     DesignFinder(const DesignFinder&) = delete;
 
     // The object that was last read from the item or saved to it, or else the one that MatchItems gives it.
@@ -36,7 +36,7 @@ private:
     Section& SectionOf(const TypeFacts& type);
     iDBObject* FindNameless(const StorageTable& table, iStorageItem& item);
 
-    qor_ns::SDBAIF::iDatabase* const m_database;
+    qor_ns::SDBAIF::iDatabase& m_database;
     iStorageItem* const m_root;
     std::unordered_map<const TypeFacts*, Section> m_sections;
 };

@@ -27,13 +27,17 @@ public:
     // Whether what the object has under the id counts more than what the document says.
     virtual bool Spares(const Handle& /*object*/, const DBUID* /*id*/) const { return false; }
 
-    // What an item tells of its object's owner, in a parent's item or by its own name.
-    static std::optional<Reference> OwnerIn(const StorageTable& table, iStorageItem& item);
-
     // What can't be done yet, since another object stands in the way until its item has been read. All of it is tried
     // again at the end of the section, in order.
     void Postpone(std::function<void()> work) { m_postponed.push_back(std::move(work)); }
-    void CatchUp();
+    void CatchUp()
+    {
+        while (!m_postponed.empty()) {
+            const std::function<void()> work = std::move(m_postponed.front());
+            m_postponed.pop_front();
+            work();
+        }
+    }
 
 private:
     std::deque<std::function<void()>> m_postponed;

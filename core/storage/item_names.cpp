@@ -1,7 +1,5 @@
 #include "core/storage/item_names.h"
 
-#include "core/storage/finder.h"
-
 #include <functional>
 #include <unordered_map>
 #include <unordered_set>
@@ -23,10 +21,10 @@ public:
 
     void NameItems(const iDatabase& design, const Deletions::Items& deletions)
     {
-        for (iDBObject* object = design.GetChild(m_table.type.id, 0); object;
-             object = object->GetNextPeer(m_table.type.id))
-            if (!KeepsItem(*object))
-                m_others.push_back(object);
+        ForChildren(design, m_table.type.id, [&](iDBObject& object) {
+            if (!KeepsItem(object))
+                m_others.push_back(&object);
+        });
         for (const auto& [name, deletion] : deletions)
             if (iStorageItem* item = Take(name) ? Item(name) : nullptr)
                 item->Remove();
@@ -71,17 +69,18 @@ private:
 
     void RemoveFormerItems()
     {
-        iStorageItem* item;
-        for (SCL::tHandle<void> cursor; m_section && m_section->GetNextChild(cursor, &item);) {
-            if (m_taken.contains(item->GetName()) || IsDeleted(*item))
-                continue;
-            const bool isInherited = item->IsInherited();
+        if (!m_section)
+            return;
+        ForChildren(*m_section, [&](iStorageItem& item) {
+            if (m_taken.contains(item.GetName()) || IsDeleted(item))
+                return;
+            const bool isInherited = item.IsInherited();
             if (isInherited)
-                Take(item->GetName());
-            item->Remove();
+                Take(item.GetName());
+            item.Remove();
             if (isInherited)
-                item->SetIntAttribute("deleted", 1);
-        }
+                item.SetIntAttribute("deleted", 1);
+        });
     }
 
     void NameOthers()
@@ -104,7 +103,7 @@ private:
         const std::string path = PathOf(m_table, object);
         const std::size_t nameEnd = ItemPath(m_table, path).name.size();
         const auto marked = [&](std::int64_t number) {
-            return path.substr(0, nameEnd) + '\n' + std::to_string(number) + path.substr(nameEnd);
+            return path.substr(0, nameEnd) + MarkOf(number) + path.substr(nameEnd);
         };
         const auto uid = SavedUID(object);
         if (!(uid && bearers.at(path) > 1) && Take(path))

@@ -12,11 +12,8 @@ using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
-namespace {
-
-const char NoItem[] = "\n"; // saved without one, so that another object could take over the item that was read
-
-} // namespace
+// Saved without one, so that another object could take over the item that was read.
+static const char NoItem[] = "\n";
 
 iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const SYS_String& name)
 {
@@ -46,20 +43,20 @@ ItemPath::ItemPath(const StorageTable& table, std::string_view item) : name(item
     }
 }
 
-std::string_view ItemPath::NameWithout(std::optional<std::int64_t> uid) const
+std::string MarkOf(std::optional<std::int64_t> number)
 {
-    const std::string mark = '\n' + (uid ? std::to_string(*uid) : "");
-    return name.ends_with(mark) ? name.substr(0, name.size() - mark.size()) : name;
+    return '\n' + (number ? std::to_string(*number) : "");
 }
 
-std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item)
+std::string EndOf(const TypeFacts& ownerType, const SYS_String& ownerItem)
 {
-    const DBUID* const qualifier = table.name->qualifier;
-    if (!qualifier)
-        return ItemPath(table, item.ViewName()).owner;
-    const auto owner = std::ranges::find(table.type.parents, qualifier, &ParentFacts::relation);
-    const SYS_String name = item.GetStringAttribute("owner");
-    return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
+    return std::string("\n") + ownerType.id->key + '\n' + ownerItem.c_str();
+}
+
+std::string_view ItemPath::NameWithout(std::optional<std::int64_t> uid) const
+{
+    const std::string mark = MarkOf(uid);
+    return name.ends_with(mark) ? name.substr(0, name.size() - mark.size()) : name;
 }
 
 SYS_String NameIn(const StorageTable& table, iStorageItem& item)

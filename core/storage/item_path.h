@@ -16,17 +16,24 @@ template <class Visit> void ForChildren(iStorageItem& parent, Visit visit)
     for (qor_ns::SCL::tHandle<void> cursor; parent.GetNextChild(cursor, &child);)
         visit(*child);
 }
+// Visits the sections of a document, each with its type.
+template <class Visit> void ForSections(iStorageItem& root, Visit visit)
+{
+    ForChildren(root, [&](iStorageItem& section) {
+        if (const TypeFacts* type = TypeNamed(section.ViewName()))
+            visit(*type, section);
+    });
+}
+// Of a design, also all objects of a type.
+template <class Visit> void ForChildren(const iDBObject& parent, const DBUID* relation, Visit visit)
+{
+    for (iDBObject* child = parent.GetChild(relation, 0); child; child = child->GetNextPeer(relation, &parent))
+        visit(*child);
+}
 
 bool IsDeleted(const iStorageItem& item);
 // Null when the document has none of the name.
 iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const SYS_String& name);
-// Visits the items of a document of decisions, each with its type.
-template <class Visit> void ForItems(iStorageItem& root, Visit visit)
-{
-    for (const TypeFacts* type : AllTypes)
-        if (iStorageItem* section = StorageTable::Of(*type).isFoundByName ? root.GetChild(type->id->key) : nullptr)
-            ForChildren(*section, [&](iStorageItem& item) { visit(*type, item); });
-}
 
 // How one item speaks of the object of another.
 struct Reference {
@@ -34,6 +41,10 @@ struct Reference {
     SYS_String name;
     SYS_String item;
 };
+
+// What stands behind the name: a mark that tells the object from others of its path, and then the owner.
+std::string MarkOf(std::optional<std::int64_t> number);
+std::string EndOf(const TypeFacts& ownerType, const SYS_String& ownerItem);
 
 struct ItemPath {
     std::string_view name;
@@ -43,9 +54,6 @@ struct ItemPath {
     // Without the UID that tells the object from others of its path.
     std::string_view NameWithout(std::optional<std::int64_t> uid) const;
 };
-
-// The object within which the name of a decision's object counts.
-std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item);
 
 // The name that an item gives its object.
 SYS_String NameIn(const StorageTable& table, iStorageItem& item);

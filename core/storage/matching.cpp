@@ -3,6 +3,7 @@
 #include "platform/core/storage_tree.h"
 #include "platform/database/loader.h"
 #include "schema/common/any_handle.h"
+#include "schema/common/storage/relations.h"
 #include "schema/common/storage/value.h"
 
 #include <map>
@@ -21,14 +22,13 @@ public:
     {
         std::map<std::pair<const iDBObject*, std::string>, Group> ofOnePath;
         Group others;
-        iStorageItem* item;
-        for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);) {
-            const auto told = m_finder.OwnerIn(m_table, *item);
+        ForChildren(section, [&](iStorageItem& item) {
+            const auto told = OwnerIn(m_table, item);
             const iDBObject* const owner = told ? m_finder.Find(*told) : nullptr;
             if (owner || !told)
-                ofOnePath[{owner, NameIn(m_table, *item).c_str()}].items.push_back(item);
-            others.items.push_back(item);
-        }
+                ofOnePath[{owner, NameIn(m_table, item).c_str()}].items.push_back(&item);
+            others.items.push_back(&item);
+        });
         for (iDBObject* object : objects)
             if (!HasLostOwner(m_table, *object))
                 ofOnePath[{OwnerOf(m_table, *object), NameInPath(m_table, *object).c_str()}].objects.push_back(object);

@@ -42,12 +42,11 @@ private:
         iStorageItem& copy = *section.GetChild(item.ViewName().data(), true);
         for (const char* name : {"sent", "made", "owner"})
             CopyAttribute(name, item, copy);
-        if (m_decisions.IsThere(item)) {
-            if (!IsReference(item))
-                copy.SetIntAttribute("made", 1);
-        } else if (IsDeleted(item)) {
+        const bool isThere = m_decisions.IsThere(item);
+        if (isThere && !IsReference(item))
+            copy.SetIntAttribute("made", 1);
+        if (!isThere && IsDeleted(item))
             copy.SetIntAttribute("deleted", 1);
-        }
         if (const iStorageItem* const uid = item.GetChild("-UID"))
             qor_ns::SCL::Copy(*uid, *copy.GetChild("-UID", true));
         if (const auto owner = OwnerTold(StorageTable::Of(type), item))
@@ -102,7 +101,7 @@ private:
 void CopyRest(Decisions& decisions, iStorageItem& to)
 {
     Rest rest(decisions, to);
-    ForItems(decisions.Root(), [&](const TypeFacts& type, iStorageItem& item) { rest.Copy(type, item); });
+    ForItems(decisions.document.Root(), [&](const TypeFacts& type, iStorageItem& item) { rest.Copy(type, item); });
 }
 
 } // namespace sdb

@@ -2,7 +2,6 @@
 
 #include "core/database.h"
 #include "core/storage/design_finder.h"
-#include "schema/common/any_handle.h"
 #include "schema/common/storage/loader.h"
 
 #include <set>
@@ -21,34 +20,29 @@ std::shared_ptr<ItemFinder> Storage::Finder(iStorageItem* root)
 {
     std::shared_ptr<ItemFinder> finder = m_finder.lock();
     if (!finder)
-        m_finder = finder = std::make_shared<DesignFinder>(m_design.GetObject(), root);
+        m_finder = finder = std::make_shared<DesignFinder>(*m_design.GetObject(), root);
     return finder;
-}
-
-std::shared_ptr<ItemNames> Storage::Names() const
-{
-    const std::shared_ptr<ItemNames> names = m_names.lock();
-    return names ? names : std::make_shared<ItemNames>();
 }
 
 void Storage::Load(iStorageItem& root)
 {
     if (HasOnlyDecisions(root))
         return decisions.Load(root);
-    LoadSections(root, std::make_shared<DesignFinder>(m_design.GetObject(), &root));
+    DesignFinder finder(*m_design.GetObject(), &root);
+    LoadSections(root, finder);
 }
 
-void Storage::LoadSections(iStorageItem& root, const std::shared_ptr<ItemFinder>& finder)
+void Storage::LoadSections(iStorageItem& root, ItemFinder& finder)
 {
-    m_finder = finder;
-    ForChildren(root, [&](iStorageItem& section) {
-        if (const TypeFacts* type = TypeNamed(section.ViewName()); type && type->section)
-            StorageLoader(&m_design, *type).Load(&section);
+    const std::shared_ptr<ItemFinder> lent(&finder, [](ItemFinder*) {}); // until the load ends, in whichever way
+    m_finder = lent;
+    ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
+        if (type.section)
+            StorageLoader(&m_design, type).Load(&section);
     });
     for (const TypeFacts* type : AllTypes)
         if (type->loaded)
             type->loaded(m_design);
-    m_finder.reset();
 }
 
 // Listeners, who may clear the tree, hear of it when all is saved.
@@ -61,37 +55,16 @@ void Storage::Save(iStorageItem& root, bool modifiedOnly)
             ForChildren(root, [](iStorageItem& former) { former.Remove(); });
             root.SetIntAttribute("changes", 0);
         }
-        sdb::NameItems(*m_design.GetObject(), root, modifiedOnly, deletions);
-        SaveSections(root, modifiedOnly, std::make_shared<ItemNames>());
+        NameItems(root, modifiedOnly);
+        for (const TypeFacts* type : AllTypes)
+            if (!modifiedOnly || type->saves != TypeFacts::Saves::OnlyInFull)
+                StorageLoader(&m_design, *type).SaveSection(root, modifiedOnly);
     });
 }
 
 void Storage::NameItems(iStorageItem& root, bool modifiedOnly)
 {
     m_design.GetObject()->AsOne([&] { sdb::NameItems(*m_design.GetObject(), root, modifiedOnly, deletions); });
-}
-
-void Storage::SaveSections(iStorageItem& root, bool modifiedOnly, const std::shared_ptr<ItemNames>& names)
-{
-    m_names = names;
-    for (const TypeFacts* type : AllTypes)
-        if (!modifiedOnly || type->saves != TypeFacts::Saves::OnlyInFull)
-            StorageLoader(&m_design, *type).SaveSection(root, modifiedOnly);
-    m_names.reset();
-}
-
-bool Storage::IsDecided(iDBObject& object)
-{
-    const StorageTable& table = StorageTable::Of(object);
-    return table.comesBack && StorageLoader(&m_design, table.type).IsDecided(AnyHandle(table.type, &object));
-}
-
-void Storage::SaveObject(iDBObject& object, iStorageItem& root, const std::shared_ptr<ItemNames>& names)
-{
-    m_names = names;
-    AnyHandle handle(StorageTable::Of(object).type, &object);
-    StorageLoader(&m_design, handle.GetFacts()).SaveObject(handle, *root.GetChild(handle.GetTypeId()->key, true), true);
-    m_names.reset();
 }
 
 void Storage::RegisterDeletion(const TypeFacts& type, const SYS_String& item, bool isDeleted)
@@ -105,7 +78,13 @@ void Storage::RegisterDeletion(const TypeFacts& type, const SYS_String& item, bo
 void Storage::OnDeleted(iDBObject& object)
 {
     decisions.OnDeleted(object);
-    deletions.OnDeleted(object);
+    bool isByHost = false; // else by a client, or together with another object
+    object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isByHost);
+    if (!isByHost)
+        return;
+    if (!IsKnownToClients(object))
+        decisions.ForgetOwn(object);
+    deletions.Enter(object);
 }
 
 void Storage::SaveDeleted(const TypeFacts& type, iStorageItem& root)
@@ -115,8 +94,7 @@ void Storage::SaveDeleted(const TypeFacts& type, iStorageItem& root)
         if (!item.starts_with('\n')) // a whole design has only what has a name
             items.insert(item);
     if (!items.empty())
-        for (AnyHandle object(type, nullptr); object.GetNext(&m_design);)
-            items.erase(LastItem(*object.GetHandle()));
+        ForChildren(*m_design.GetObject(), type.id, [&](const iDBObject& object) { items.erase(LastItem(object)); });
     for (const std::string& item : items)
         root.GetChild(type.id->key, true)->GetChild(item.c_str(), true)->SetIntAttribute("deleted", 1);
 }

@@ -21,16 +21,10 @@ public:
     // For a save of single sections.
     void NameItems(iStorageItem& root, bool modifiedOnly);
 
-    // Section by section, with the finder or the names of the document's kind.
-    void LoadSections(iStorageItem& root, const std::shared_ptr<ItemFinder>& finder);
-    void SaveSections(iStorageItem& root, bool modifiedOnly, const std::shared_ptr<ItemNames>& names);
-    // What users have decided on one object.
-    bool IsDecided(iDBObject& object);
-    void SaveObject(iDBObject& object, iStorageItem& root, const std::shared_ptr<ItemNames>& names);
-
-    // Those of the load or save that is running.
+    // With the finder of the document's kind.
+    void LoadSections(iStorageItem& root, ItemFinder& finder);
+    // That of the load that is running.
     std::shared_ptr<ItemFinder> Finder(iStorageItem* root);
-    std::shared_ptr<ItemNames> Names() const;
 
     void RegisterDeletion(const TypeFacts& type, const SYS_String& item, bool isDeleted);
     void OnDeleted(iDBObject& object);
@@ -43,7 +37,6 @@ public:
 private:
     SDB_Database& m_design;
     std::weak_ptr<ItemFinder> m_finder;
-    std::weak_ptr<ItemNames> m_names;
 };
 
 } // namespace sdb

@@ -1,6 +1,7 @@
 #include "core/storage/taken_decisions.h"
 
-#include "core/storage/storage.h"
+#include "schema/common/any_handle.h"
+#include "schema/common/storage/writer.h"
 
 namespace sdb {
 
@@ -9,35 +10,34 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
     const TypeFacts& type = StorageTable::Of(object).type;
     Keep(object);
     for (const ChildFacts& relation : type.children)
-        for (iDBObject* child = object.GetChild(relation.id, 0); child;
-             child = child->GetNextPeer(relation.id, &object)) {
-            iDBObject* const other = relation.link ? child->GetParent(relation.farEnd) : child;
+        ForChildren(object, relation.id, [&](iDBObject& child) {
+            iDBObject* const other = relation.link ? child.GetParent(relation.farEnd) : &child;
             if (!other || m_kept.contains(other))
-                continue;
+                return;
             if (StorageTable::Of(*other).OwnerOfType(type)) // clients may take away its parts after it
                 KeepWithOthers(*other);
             else
                 Keep(*other);
-        }
+        });
 }
 
 void TakenDecisions::Forget(const iDBObject& object)
 {
-    m_items->Forget(object);
+    m_items.Forget(object);
     m_kept.erase(&object);
 }
 
 void TakenDecisions::Keep(iDBObject& object)
 {
-    if (!m_storage.IsDecided(object))
+    const StorageTable& table = StorageTable::Of(object);
+    if (!IsDecided(table, AnyHandle(table.type, &object)))
         return;
     m_kept.insert(&object);
-    iStorageItem* const item = ItemIn(m_root, StorageTable::Of(object).type, m_items->Of(object));
-    ForChildren(m_root, [&](iStorageItem& section) {
-        const TypeFacts& type = *TypeNamed(section.ViewName());
-        if (m_formerUIDs.contains(&type))
+    iStorageItem* const item = ItemIn(m_document.Root(), table.type, m_items.Of(object));
+    ForSections(m_document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
+        if (m_document.formerUIDs->contains(&type))
             return;
-        m_formerUIDs.emplace(&type, m_view.UIDsOf(type));
+        m_document.formerUIDs->emplace(&type, m_view.UIDsOf(type));
         m_view.WriteNumbering(type, section);
     });
     if (item)
@@ -49,9 +49,9 @@ void TakenDecisions::Save(iDBObject& object, iStorageItem& item)
 {
     const StorageTable& table = StorageTable::Of(object);
     const qor_ns::SCL::cStorageTree tree;
-    iStorageItem& now = *tree.GetRoot()->GetChild(table.type.id->key, true)->GetChild(item.ViewName().data(), true);
+    iStorageItem& now = *tree.GetRoot()->GetChild(item.ViewName().data(), true);
     now.SetIntAttribute("sent", item.GetIntAttribute("sent"));
-    m_storage.SaveObject(object, *tree.GetRoot(), m_items);
+    WriteObject(table, AnyHandle(table.type, &object), now, true, m_items);
     ForChildren(now, [&](const iStorageItem& child) {
         const StorageTable::Entry* const entry = table.Find(child.ViewName());
         iStorageItem* const former = item.GetChild(child.ViewName().data());

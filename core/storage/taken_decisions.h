@@ -5,15 +5,12 @@
 
 namespace sdb {
 
-class Storage;
-
 // What users have decided on objects that clients and the library take away, from one load to the next. They may come
 // again, as a finding that one run doesn't find.
 class TakenDecisions {
 public:
-    TakenDecisions(Storage& storage, const ClientView& view, iStorageItem& root, FormerUIDs& formerUIDs)
-        : m_storage(storage), m_view(view), m_root(root), m_formerUIDs(formerUIDs),
-          m_items(std::make_shared<DecidedItems>(m_view, root))
+    TakenDecisions(const ClientView& view, const DecisionDocument& document)
+        : m_view(view), m_document(document), m_items(m_view, document.Root())
     {
     }
     TakenDecisions(const TakenDecisions&) = delete;
@@ -27,11 +24,9 @@ private:
     void Keep(iDBObject& object);
     void Save(iDBObject& object, iStorageItem& item);
 
-    Storage& m_storage;
     ClientView m_view;
-    iStorageItem& m_root;
-    FormerUIDs& m_formerUIDs;
-    const std::shared_ptr<DecidedItems> m_items;
+    const DecisionDocument& m_document;
+    DecidedItems m_items;
     std::unordered_set<const iDBObject*> m_kept;
 };
 

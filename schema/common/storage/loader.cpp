@@ -9,8 +9,6 @@
 #include "schema/common/storage/table.h"
 #include "schema/common/storage/writer.h"
 
-#include <algorithm>
-
 using namespace qor_ns;
 
 namespace sdb {
@@ -49,19 +47,16 @@ void StorageLoader::LoadSection(iStorageItem& section)
     const SDBAIF::Authorship document(SDBAIF::Author::Document);
     const auto finder = m_database->m_storage->Finder(section.GetParent());
     const std::unique_ptr<Handle> object(m_table.type.makeHandle());
-    iStorageItem* item;
-    for (SCL::tHandle<void> cursor; section.GetNextChild(cursor, &item);) {
-        if (!IsDeleted(*item)) {
-            LoadObject(*item, *object);
-            continue;
-        }
-        if (!item->GetIntAttribute("sent")) // or else the deletion itself tells what it is about
-            m_database->m_storage->deletions.Register(m_table.type, item->GetName(), false);
-        if (FindObject(item, *object)) {
+    ForChildren(section, [&](iStorageItem& item) {
+        if (!IsDeleted(item))
+            return LoadObject(item, *object);
+        if (!item.GetIntAttribute("sent")) // or else the deletion itself tells what it is about
+            m_database->m_storage->deletions.Register(m_table.type, item.GetName(), false);
+        if (FindObject(&item, *object)) {
             Log("Deleting", *object);
             object->Delete();
         }
-    }
+    });
     finder->CatchUp();
 }
 
@@ -102,7 +97,7 @@ void StorageLoader::LoadProperties(Handle& object, iStorageItem* item)
 
 bool StorageLoader::FindObject(iStorageItem* item, Handle& object)
 {
-    if (!item || !m_database || !m_table.isFoundByName)
+    if (!item || !RootOf(m_database) || !m_table.isFoundByName)
         return false;
     object.SetHandle(m_database->m_storage->Finder(RootAbove(*item))->Find(m_table.type, *item));
     return object.IsValid();
@@ -127,27 +122,17 @@ void StorageLoader::SaveSection(iStorageItem& root, bool modifiedOnly)
     const TypeFacts& type = m_table.type;
     if (!type.section || type.saves == TypeFacts::Saves::Nothing)
         return;
-    const bool areDecisions = HasOnlyDecisions(root);
     iStorageItem* const former = modifiedOnly || m_table.comesBack ? nullptr : root.GetChild(type.id->key);
     if (former)
         former->Remove();
-    if (!areDecisions)
-        m_database->SaveDeleted(type.id, &root);
+    m_database->SaveDeleted(type.id, &root);
 
     iStorageItem& section = *root.GetChild(type.id->key, true);
     for (const std::unique_ptr<Handle> object(type.makeHandle()); object->GetNext(m_database);)
-        if (!modifiedOnly || (object->IsModified() && (!areDecisions || IsDecided(*object))))
+        if (!modifiedOnly || object->IsModified())
             SaveObject(*object, section, modifiedOnly);
-    if (!section.HasContent() && !areDecisions)
+    if (!section.HasContent())
         section.Remove();
-}
-
-// The whole object also counts as modified for what others have lost with it.
-bool StorageLoader::IsDecided(const Handle& object) const
-{
-    return std::ranges::any_of(m_table.entries, [&](const StorageTable::Entry& entry) {
-        return entry.id && (object.IsModified(entry.id) || object.IsLocked(entry.id));
-    });
 }
 
 void StorageLoader::SaveObject(Handle& object, iStorageItem& section, bool modifiedOnly)
@@ -161,12 +146,9 @@ void StorageLoader::SaveObject(Handle& object, iStorageItem& section, bool modif
         return;
     }
     iStorageItem& item = *section.GetChild(itemName.c_str(), true);
-    const DBUID* const name = m_table.name ? m_table.name->id : nullptr;
-    if (name && object.IsLocked(name))
-        item.GetChild("Name", true, true)->SetFinal(true);
     SaveProperties(object, &item, modifiedOnly);
     // Where a name has no child item, the object's item alone tells of it.
-    if (!item.HasContent() && !(name && object.IsModified(name)))
+    if (!item.HasContent() && !(m_table.name && object.IsModified(m_table.name->id)))
         item.Remove();
 }
 
@@ -174,14 +156,15 @@ void StorageLoader::SaveProperties(Handle& object, iStorageItem* item, bool modi
 {
     if (!item)
         return;
-    WriteObject(m_table, object, *item, modifiedOnly, *m_database->m_storage->Names());
+    ItemNames names;
+    WriteObject(m_table, object, *item, modifiedOnly, names);
     if (modifiedOnly)
         object.SetChanged(0);
 }
 
 SYS_String StorageLoader::GetObjectId(const Handle& object)
 {
-    return object.IsValid() ? m_database->m_storage->Names()->Of(*object.GetHandle()) : SYS_String();
+    return object.IsValid() ? ItemOf(m_table, *object.GetHandle()) : SYS_String();
 }
 
 } // namespace sdb

@@ -34,7 +34,6 @@ private:
     void LoadSection(iStorageItem& section);
     void LoadObject(iStorageItem& item, Handle& object);
     void SaveSection(iStorageItem& root, bool modifiedOnly);
-    bool IsDecided(const Handle& object) const;
     void SaveObject(Handle& object, iStorageItem& section, bool modifiedOnly);
 
     SDB_Database* const m_database;

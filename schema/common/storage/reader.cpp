@@ -87,18 +87,17 @@ public:
         bool hasName = false;
         std::vector<std::pair<const Entry*, iStorageItem*>> relations;
         const Entry* entry = nullptr;
-        iStorageItem* child;
-        for (SCL::tHandle<void> cursor; m_item.GetNextChild(cursor, &child);) {
-            entry = m_table.Find(child->ViewName(), entry);
+        ForChildren(m_item, [&](iStorageItem& child) {
+            entry = m_table.Find(child.ViewName(), entry);
             if (!entry || (entry->property && !entry->property->isStored))
-                continue;
-            saysSomething |= child->GetLevel() == 0;
+                return;
+            saysSomething |= child.GetLevel() == 0;
             hasName |= entry->property == m_table.name;
             if (entry->parent)
-                relations.emplace_back(entry, child);
+                relations.emplace_back(entry, &child);
             else
-                ReadOwn(*entry, *child);
-        }
+                ReadOwn(*entry, child);
+        });
         if (const Entry* name = hasName || !IsItemOfObject() ? nullptr : m_table.Find("Name")) {
             saysSomething |= m_item.GetLevel() == 0;
             ReadName(*name, nullptr);

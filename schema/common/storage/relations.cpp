@@ -20,16 +20,21 @@ bool IsWhole(const iStorageItem& list)
     return list.GetIntAttribute("whole") != 0;
 }
 
+// It lists only what came after the rest, and so takes nothing away.
+bool IsRest(const iStorageItem& list)
+{
+    return list.HasAttribute("whole") && !IsWhole(list);
+}
+
 // Visits the objects that the child items name. Of a whole list, those that only farther documents have don't count.
 template <class Visit> void ForListed(iStorageItem& list, const TypeFacts& type, ItemFinder& finder, Visit visit)
 {
     const int farthest = IsWhole(list) ? list.GetLevel("whole") : INT_MAX;
-    iStorageItem* child;
-    SYS_String name;
-    for (SCL::tHandle<void> cursor; list.GetNextChild(cursor, &child, &name);)
-        if (child->GetLevel() <= farthest)
-            if (iDBObject* object = finder.Find({type, name, name}, true))
-                visit(*object, *child);
+    ForChildren(list, [&](iStorageItem& child) {
+        const SYS_String name = child.GetName();
+        if (iDBObject* object = child.GetLevel() <= farthest ? finder.Find({type, name, name}, true) : nullptr)
+            visit(*object, child);
+    });
 }
 
 bool HasName(iDBObject& object)
@@ -70,8 +75,8 @@ public:
         : m_table(StorageTable::Of(*entry.parent->link)), m_links{*entry.id, *entry.relation->farEnd, *m_table.type.id},
           m_object(object), m_finder(finder)
     {
-        for (iDBObject* link = object.GetChild(entry.id, 0); link; link = link->GetNextPeer(entry.id))
-            m_unlisted.emplace(link->GetParent(&m_links.far), link);
+        ForChildren(object, entry.id,
+                    [&](iDBObject& link) { m_unlisted.emplace(link.GetParent(&m_links.far), &link); });
     }
 
     void Read(iDBObject& other, const iStorageItem& item)
@@ -147,11 +152,6 @@ void EnterLaterIfRefused(const Entry& entry, iDBObject& object, const Place& pla
 
 } // namespace
 
-bool IsRest(const iStorageItem& list)
-{
-    return list.HasAttribute("whole") && !IsWhole(list);
-}
-
 std::optional<Reference> ParentIn(const Entry& entry, const iStorageItem& item)
 {
     const SYS_String name = item.GetStringAttribute("value");
@@ -163,6 +163,19 @@ std::optional<Reference> ParentIn(const Entry& entry, const iStorageItem& item)
     if (!type || !(parentItem.starts_with('\n') || (!name.empty() && StorageTable::Of(*type).isFoundByName)))
         return {};
     return Reference{*type, name, parentItem.c_str()};
+}
+
+std::optional<Reference> OwnerIn(const StorageTable& table, iStorageItem& item)
+{
+    const ItemPath path(table, item.ViewName());
+    for (const Entry& entry : table.owners)
+        if (const iStorageItem* const child = entry.item.empty() ? nullptr : item.GetChild(entry.item.data())) {
+            if (auto owner = ParentIn(entry, *child))
+                return owner;
+        } else if (path.owner && table.OwnerOfType(path.owner->type) == &entry) {
+            return path.owner;
+        }
+    return {};
 }
 
 bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, ItemFinder& finder)
@@ -202,7 +215,7 @@ void EnterOwnerTold(const StorageTable& table, iDBObject& object, iStorageItem& 
     const Entry* const entry = told ? table.OwnerOfType(told->type) : nullptr;
     if (!entry || item.GetChild(entry->item.data()))
         return;
-    const auto owner = finder.OwnerIn(table, item);
+    const auto owner = OwnerIn(table, item);
     if (iDBObject* parent = owner && &owner->type == &told->type ? finder.Find(*owner) : nullptr)
         Enter(*entry, object, {parent, -1});
 }

@@ -6,11 +6,11 @@
 // Reads the parents and links of an object. No listener must come in between.
 namespace sdb {
 
-// Whether it lists only what came after the rest, and so takes nothing away.
-bool IsRest(const iStorageItem& list);
-
 // The first parent that one child item names. Nothing for an empty name, or a type that isn't found by name.
 std::optional<Reference> ParentIn(const StorageTable::Entry& entry, const iStorageItem& item);
+
+// What an item tells of its object's owner, in a parent's item or by its own name.
+std::optional<Reference> OwnerIn(const StorageTable& table, iStorageItem& item);
 
 // Visits what a relation names: the first parent, which its item itself tells, and the objects that it lists.
 template <class Visit> void ForReferences(const StorageTable::Entry& relation, iStorageItem& item, Visit visit)

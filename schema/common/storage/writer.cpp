@@ -5,6 +5,8 @@
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
 
+#include <algorithm>
+
 using qor_ns::SCL::iStorageItem;
 
 namespace sdb {
@@ -100,6 +102,8 @@ private:
                 WriteIndexed(property);
         } else if (&property == m_table.name ? IsNameDue(entry) : IsDue(entry)) {
             WriteValue(Child(entry), "value", property, ValueOf(property));
+        } else if (&property == m_table.name && m_handle.IsLocked(entry.id)) {
+            Child(entry); // the object's item tells the name, but not the lock
         }
     }
 
@@ -219,13 +223,13 @@ private:
         if (!list)
             return;
         list->SetIntAttribute("whole", 1);
-        const StorageTable& links = StorageTable::Of(*entry.parent->link);
-        for (iDBObject* link = m_object ? m_object->GetChild(entry.id, 0) : nullptr; link;
-             link = link->GetNextPeer(entry.id)) {
-            iDBObject* const other = link->GetParent(entry.relation->farEnd);
+        if (!m_object)
+            return;
+        ForChildren(*m_object, entry.id, [&](iDBObject& link) {
+            iDBObject* const other = link.GetParent(entry.relation->farEnd);
             if (const SYS_String item = other ? m_names.Of(*other) : SYS_String(); !item.empty())
-                WriteLink(links, *link, Listed(*list, item));
-        }
+                WriteLink(StorageTable::Of(*entry.parent->link), link, Listed(*list, item));
+        });
     }
 
     void WriteLink(const StorageTable& table, iDBObject& link, iStorageItem& item) const
@@ -248,6 +252,13 @@ private:
 };
 
 } // namespace
+
+bool IsDecided(const StorageTable& table, const Handle& object)
+{
+    return table.comesBack && std::ranges::any_of(table.entries, [&](const Entry& entry) {
+               return entry.id && (object.IsModified(entry.id) || object.IsLocked(entry.id));
+           });
+}
 
 void WriteObject(const StorageTable& table, const Handle& object, iStorageItem& item, bool modifiedOnly,
                  ItemNames& names)

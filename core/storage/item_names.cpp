@@ -106,7 +106,9 @@ private:
             return path.substr(0, nameEnd) + MarkOf(number) + path.substr(nameEnd);
         };
         const auto uid = SavedUID(object);
-        if (!(uid && bearers.at(path) > 1) && Take(path))
+        // An attribute of an attribute has another path once its owner has its item.
+        const auto sharing = bearers.find(path);
+        if (!(uid && sharing != bearers.end() && sharing->second > 1) && Take(path))
             return path;
         if (uid && Take(marked(*uid)))
             return marked(*uid);

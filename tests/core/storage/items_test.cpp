@@ -343,6 +343,14 @@ TEST_F(Items, OfDeletedObjectsAreToldApartFromTheirNamesakes)
     EXPECT_EQ(Lines{"BeoPart/P\n8 deleted=1"}, SaveAll("^BeoPart/[^/]*$"));
 }
 
+// Its path changes while the items get their names.
+TEST_F(Items, OfAnAttributeMayLieInThatOfAnotherOne)
+{
+    Load({{"GoAttribute/Outer/-UID=2", "GoAttribute/Outer/Name=A", "GoAttribute/Inner\nGoAttribute\nOuter/-UID=3",
+           "GoAttribute/Inner\nGoAttribute\nOuter/Parent=A type=GoAttribute item=Outer"}});
+    EXPECT_EQ((Lines{"GoAttribute/A/-UID=2", "GoAttribute/Inner\nGoAttribute\nA/-UID=3"}), SaveAll("/-UID$"));
+}
+
 TEST_F(Items, OfDeletedObjectsHoldThemAgainOnceAnotherDocumentHasBroughtThemBack)
 {
     LoadInherited({"BeoPart/P/Height=1"});

@@ -113,8 +113,8 @@ TEST_F(StorageLoader, SavesOfWhatWasModifiedOnlyThatWithTheUIDAndTheLocks)
     EXPECT_TRUE(net.IsChanged());
     EXPECT_TRUE(tree.GetRoot()->GetChild("BeoFromTo"));
     tree.Clear();
-    EXPECT_EQ((Lines{"PhysicalNet/N/-UID=7", "PhysicalNet/N/Name=N final", "PhysicalNet/N/AssumedType final",
-                     "PhysicalNet/N/Voltage=1.5"}),
+    EXPECT_EQ((Lines{"PhysicalNet/N/-UID=7", "PhysicalNet/N/AssumedType final", "PhysicalNet/N/Voltage=1.5",
+                     "PhysicalNet/N/Name=N final"}),
               SaveModified("PhysicalNet/N"));
     EXPECT_FALSE(net.IsChanged());
     EXPECT_TRUE(net.IsModified());

@@ -212,8 +212,6 @@ public:
     // are told.
     template <class Do> void AsOne(Do operation)
     {
-        if (!m_isHeard)
-            return operation();
         SCL::cAttempts attempts;
         ++m_operations;
         attempts.Try([&] { operation(); });
@@ -227,7 +225,6 @@ public:
     virtual iGeomStackup* GetGeomStackup(const char* name, bool create) = 0;
 
 protected:
-    bool m_isHeard = false; // somebody has asked for events, and may listen
     int m_operations = 0;   // under way, one within the other
     bool m_hasNews = false; // that listeners are to be told once none is
 

@@ -7,7 +7,6 @@ namespace qor_ns::SDBAIF {
 
 SCL::iEvent* Design::EventsOf(const DBUID* type)
 {
-    m_isHeard = true;
     return Schema::Of(type).isType ? &PopulationOf(type->id).Events() : nullptr;
 }
 
@@ -26,8 +25,6 @@ bool Design::EnableNotifications(bool enable, bool notifyAll)
 
 void Design::NotifyAll()
 {
-    if (!m_isHeard)
-        return;
     AsOne([&] {
         m_hasNews = true;
         ForEachPopulation(
@@ -42,7 +39,6 @@ SCL::iEvent* Design::ChangesOf(const DBUID* type)
 
 Design::Source& Design::FollowersOf(int id, const Object* parent)
 {
-    m_isHeard = true;
     if (m_followers.size() <= std::size_t(id))
         m_followers.resize(id + 1);
     auto& followers = m_followers[id];

@@ -10,7 +10,7 @@ void Decided::Apply(const RandomBoard& now)
             deleted.insert(each.thing);
     for (Decision& each : m_all)
         if (each.then) {
-            const Recognition recognition{*each.then, *each.last, now, m_lasting, deleted};
+            const Recognition recognition{*each.then, *each.last, now, deleted};
             const auto find = each.kind == Decision::Deletion   ? &Recognition::FindDeleted
                               : each.kind == Decision::Coupling ? &Recognition::FindNamed
                                                                 : &Recognition::Find;

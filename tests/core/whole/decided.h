@@ -4,14 +4,10 @@
 #include "tests/core/whole/decision.h"
 
 #include <optional>
-#include <set>
 
 // All that users have decided, and what of it waits for its thing. A board is what clients have sent so far.
 class Decided {
 public:
-    // Takes the sorts whose UIDs the host calls lasting.
-    explicit Decided(const std::set<const Sort*>& lasting) : m_lasting(lasting) {}
-
     // What waits counts where its thing has come.
     void Apply(const RandomBoard& now);
     void Save(const RandomBoard& now, bool isNextFromFiles);
@@ -41,7 +37,6 @@ private:
     // The host's own that was made for them stay.
     void Drop(const std::function<bool(const Decision&)>& isDropped);
 
-    const std::set<const Sort*>& m_lasting;
     std::vector<Decision> m_all; // the later one counts
     std::shared_ptr<const RandomBoard> m_last = std::make_shared<RandomBoard>();
 };

@@ -34,16 +34,20 @@ template <class T> T Own(const std::string& name, const Design& design)
     return own;
 }
 
-void MoveTo(Handle& parent, Handle& child)
+// False where the child is there already.
+bool MoveTo(Handle& parent, Handle& child)
 {
     const auto holds = [&](const ChildFacts& relation) {
         return std::ranges::find(relation.types, &child.GetFacts()) != relation.types.end();
     };
     const ChildFacts& relation = *std::ranges::find_if(parent.GetFacts().children, holds);
+    if (parent.GetHandle()->IsIncluded(relation.id, child.GetHandle()))
+        return false;
     if (relation.include)
         relation.include(parent, child);
     else
         parent.GetHandle()->Include(relation.id, child.GetHandle());
+    return true;
 }
 
 void MakeOwn(const Decision& decision, Handle* owner, const Design& design)
@@ -120,9 +124,7 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
         return object->SetValue(*type.Property("Name"), text);
     case Decision::Variants:
     case Decision::Move:
-        if (target)
-            MoveTo(*target, *object);
-        return target != nullptr;
+        return target && MoveTo(*target, *object);
     case Decision::Coupling:
         Couple(board.things.at(decision.thing).name, board.things.at(decision.target).name, design);
         return true;

@@ -4,6 +4,7 @@
 #include "tests/schema/client.h"
 
 #include <map>
+#include <set>
 
 // Who sends a part of the design.
 enum class Sender { Layout, Verification, Constraints, Schematic };
@@ -35,6 +36,7 @@ struct Thing {
 
 struct RandomBoard {
     std::map<int, Thing> things;
+    std::set<const Sort*> lasting; // whose UIDs the host calls lasting
 
     DVQ_UID Uid(int number) const { return {things.at(number).uid, things.at(number).sort->type.code}; }
     // 0 when there is none.

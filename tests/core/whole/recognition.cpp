@@ -16,11 +16,12 @@ static auto PathsAndUIDs(const Sort& sort, const RandomBoard& board)
     return all;
 }
 
-// What belongs to something lasts only where that does.
+// From the one board to the other. What belongs to something lasts only where that does.
 bool Recognition::IsLasting(int number) const
 {
     const Thing& thing = then.things.at(number);
-    return lasting.contains(thing.sort) && (!thing.owner || IsLasting(thing.owner));
+    return then.lasting.contains(thing.sort) && now.lasting.contains(thing.sort) &&
+           (!thing.owner || IsLasting(thing.owner));
 }
 
 int Recognition::Find(int number) const

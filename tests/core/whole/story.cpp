@@ -5,20 +5,11 @@
 using client::Design;
 using qor_ns::SCL::cStorageTree;
 
-Story::Story(unsigned seed) : m_chance(seed), m_steps(seed % 8 + 1), m_client(4 * m_steps, m_chance)
-{
-    for (const Sort* sort : AllSorts)
-        if (m_client.HasLastingUIDs(*sort)) {
-            m_lasting.insert(sort);
-            text += (m_lasting.size() == 1 ? "lasting UIDs: " : ", ") + std::string(sort->type.name);
-        }
-}
+Story::Story(unsigned seed) : m_chance(seed), m_steps(seed % 8 + 1), m_client(4 * m_steps, m_chance) {}
 
 void Story::Open()
 {
     m_design = std::make_unique<Design>();
-    for (const Sort* sort : m_lasting)
-        m_design->SetLastingUIDs(true, sort->type.id);
     if (m_isFromFiles) {
         text += "\nfrom the files: ";
         Load("board.xml", true);
@@ -27,6 +18,7 @@ void Story::Open()
         m_sent = {};
         Revise();
     }
+    CallLasting();
 
     std::vector<int> first, later;
     for (const Sender sender : {Sender::Layout, Sender::Verification, Sender::Constraints, Sender::Schematic})
@@ -45,6 +37,19 @@ void Story::Open()
     if (m_chance.Below(2))
         Decide(false); // what is decided now wins over what has waited
     m_design->OnEndLoad();
+}
+
+// The host may forget some of them.
+void Story::CallLasting()
+{
+    text += "\n  called lasting: ";
+    m_sent.lasting.clear();
+    for (const Sort* sort : AllSorts)
+        if (m_client.HasLastingUIDs(*sort) && m_chance.Below(8)) {
+            m_design->SetLastingUIDs(true, sort->type.id);
+            m_sent.lasting.insert(sort);
+            text += sort->type.name + std::string(", ");
+        }
 }
 
 void Story::Revise()

@@ -26,6 +26,7 @@ public:
 
 private:
     // How a session begins.
+    void CallLasting();
     void Revise();
     // What each sender sends before and after the decisions are loaded.
     void Begin(Sender sender, std::vector<int>& first, std::vector<int>& later);
@@ -45,8 +46,7 @@ private:
     Chance m_chance;
     const int m_steps; // at most, in one go; the first stories are the shortest
     BoardClient m_client;
-    std::set<const Sort*> m_lasting;
-    Decided m_decided{m_lasting};
+    Decided m_decided;
     std::set<Sender> m_there;
     RandomBoard m_sent; // in this session
     bool m_isFromFiles = false;

@@ -120,7 +120,7 @@ void Story::ReceiveAgain()
     text += "all is sent again; ";
     const auto callLasting = [&](bool areLasting) {
         for (const Sort* sort : AllSorts)
-            if (!m_lasting.contains(sort))
+            if (!m_sent.lasting.contains(sort))
                 m_design->SetLastingUIDs(areLasting, sort->type.id);
     };
     callLasting(true);

@@ -38,7 +38,7 @@ public:
     // The same as long as clients give all objects of the type the same paths and UIDs, on all machines.
     const SYS_String& NumberingOf(const TypeFacts& type);
     // Those that clients have given the objects of the type.
-    std::vector<std::int64_t> UIDsOf(const TypeFacts& type) const;
+    const std::vector<std::int64_t>& UIDsOf(const TypeFacts& type);
 
     // What tells in a later session whether UIDs still stand for the same objects.
     void WriteNumbering(const TypeFacts& type, iStorageItem& section);
@@ -55,6 +55,7 @@ private:
     std::unordered_map<const TypeFacts*, std::vector<Known>> m_objects; // by key
     std::unordered_map<const TypeFacts*, std::unordered_map<std::string, iDBObject*>> m_items;
     Numberings m_numberings;
+    std::unordered_map<const TypeFacts*, std::vector<std::int64_t>> m_uids; // noted with the numbering
 };
 
 } // namespace sdb

@@ -92,7 +92,8 @@ void DecidedItems::AddDeletions()
         for (const auto& [item, deletion] : m_view.deletions.Of(*type)) {
             const iDBObject* const again =
                 deletion.uid ? m_view.design.GetObject()->GetByUID(type->id, *deletion.uid) : nullptr;
-            if (deletion.isDecided && StorageTable::Of(*type).comesBack && !m_names.contains(again))
+            if (deletion.isDecided && !deletion.isTakenBack && StorageTable::Of(*type).comesBack &&
+                !m_names.contains(again))
                 ItemIn(m_root, *type, Of(*type, deletion))->SetIntAttribute("deleted", 1);
         }
 }

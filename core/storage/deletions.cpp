@@ -30,19 +30,24 @@ static void LeaveParts(iDBObject& owner)
 
 void Deletions::Register(const TypeFacts& type, const std::string& item, bool isDecided)
 {
-    m_types[&type].items.try_emplace(item, Deletion{.name = item, .isDecided = isDecided});
+    const Deletion deletion{.name = item, .isDecided = isDecided};
+    m_types[&type].items.try_emplace(item, deletion).first->second.isTakenBack = false;
 }
 
-void Deletions::Withdraw(const TypeFacts& type, const std::string& item)
+void Deletions::Withdraw(const TypeFacts& type, const std::string& path)
 {
     const StorageTable& table = StorageTable::Of(type);
-    const auto partsOf = [&](const std::string& path, const Deletion& deletion) {
-        const ItemPath parts(table, path);
-        return std::pair(parts.NameWithout(deletion.uid), parts.owner ? parts.owner->item : SYS_String());
-    };
-    std::erase_if(m_types[&type].items, [&](const auto& each) {
-        return each.first == item || partsOf(each.first, each.second) == partsOf(item, each.second);
-    });
+    for (auto& [item, deletion] : m_types[&type].items) {
+        // Decisions tell what has no name by its UID.
+        const std::string end = deletion.ownerType ? EndOf(*deletion.ownerType, MarkOf(deletion.ownerUID)) : "";
+        deletion.isTakenBack = deletion.isTakenBack || HasPath(table, item, deletion.uid, path) ||
+                               HasPath(table, deletion.name + MarkOf(deletion.uid) + end, deletion.uid, path);
+    }
+}
+
+bool Deletions::HasAny(const TypeFacts& type)
+{
+    return std::ranges::any_of(Of(type), [](const auto& each) { return !each.second.isTakenBack; });
 }
 
 const Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_t uid)

@@ -26,9 +26,8 @@ void Decided::Apply(const RandomBoard& now)
 
 void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
 {
-    // With a deleted thing goes what users have decided on its parts. Only the file of the whole design still has that.
-    if (!isNextFromFiles)
-        Drop([&](const Decision& each) { return each.kind != Decision::Deletion && IsDeleted(each.thing, now); });
+    if (!isNextFromFiles) // only the file of the whole design still has them
+        DropParts(now);
     const auto saved = std::make_shared<RandomBoard>(now);
     const auto last = std::make_shared<RandomBoard>(now);
     for (const auto& [number, thing] : m_last->things)
@@ -55,7 +54,8 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
         return !each.then && each.thing == thing && each.kind == kind && each.target == target &&
                (target || each.text == decision.text);
     };
-    if (IsDeleted(thing, now) || (target && IsDeleted(target, now)) || std::ranges::any_of(m_all, isSame))
+    if (HasDouble(now) || IsDeleted(thing, now) || (target && IsDeleted(target, now)) ||
+        std::ranges::any_of(m_all, isSame))
         return false;
     switch (kind) {
     case Decision::Value:
@@ -120,6 +120,16 @@ std::optional<Decision> Decided::TakeBack(int thing)
     return taken;
 }
 
+void Decided::Restore(const Sort& sort, const std::string& path, const RandomBoard& now)
+{
+    DropParts(now);
+    std::erase_if(m_all, [&](const Decision& each) {
+        const RandomBoard& board = each.then ? *each.then : now;
+        return each.kind == Decision::Deletion && board.things.at(each.thing).sort == &sort &&
+               board.Path(each.thing) == path;
+    });
+}
+
 int Decided::OwnerOf(int number, const RandomBoard& now) const
 {
     const Thing& thing = now.things.at(number);
@@ -155,7 +165,12 @@ bool Decided::IsDeleted(int number, const RandomBoard& now) const
 
 bool Decided::IsTarget(int number) const
 {
-    return std::ranges::any_of(m_all, [&](const Decision& each) { return !each.then && each.target == number; });
+    return std::ranges::any_of(m_all, [&](const Decision& each) { return each.target == number; });
+}
+
+void Decided::DropParts(const RandomBoard& now)
+{
+    Drop([&](const Decision& each) { return each.kind != Decision::Deletion && IsDeleted(each.thing, now); });
 }
 
 void Decided::Drop(const std::function<bool(const Decision&)>& isDropped)

@@ -18,6 +18,8 @@ public:
     std::optional<Decision> Replace(int thing, const std::string& text, const RandomBoard& now);
     // The one value that users have given the thing, if it can be taken back.
     std::optional<Decision> TakeBack(int thing);
+    // The deletions of all that have the path.
+    void Restore(const Sort& sort, const std::string& path, const RandomBoard& now);
 
     // Whether a client sends one of the name that a user has given one of his own.
     bool HasDouble(const RandomBoard& now) const;
@@ -34,6 +36,8 @@ public:
 private:
     int OwnerOf(int number, const RandomBoard& now) const;
     bool IsWithin(int number, int owner, const RandomBoard& now) const;
+    // With a deleted thing goes what users have decided on its parts.
+    void DropParts(const RandomBoard& now);
     // The host's own that was made for them stay.
     void Drop(const std::function<bool(const Decision&)>& isDropped);
 

@@ -52,6 +52,17 @@ std::vector<int> RandomBoard::Called(const Sort& sort, const std::string& name, 
     return called;
 }
 
+std::string RandomBoard::Path(int number) const
+{
+    const Thing& thing = things.at(number);
+    const std::string name = thing.name.empty() ? "\n" + std::to_string(thing.uid) : thing.name;
+    if (!thing.owner)
+        return name;
+    if (thing.sort == &Pin)
+        return Path(thing.owner) + '.' + name;
+    return name + '\n' + things.at(thing.owner).sort->type.id->key + '\n' + Path(thing.owner);
+}
+
 std::string RandomBoard::Tell(int number) const
 {
     if (!things.contains(number))

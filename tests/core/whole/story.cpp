@@ -18,7 +18,15 @@ void Story::Open()
         m_sent = {};
         Revise();
     }
-    CallLasting();
+    std::set<const Sort*> lasting;
+    const bool isForgetful = m_chance.Below(2);
+    text += "\n  called lasting: ";
+    for (const Sort* sort : AllSorts)
+        if (m_client.HasLastingUIDs(*sort) && !(isForgetful && m_chance.Below(4) == 0)) {
+            lasting.insert(sort);
+            text += sort->type.name + std::string(", ");
+        }
+    CallLasting(lasting);
 
     std::vector<int> first, later;
     for (const Sender sender : {Sender::Layout, Sender::Verification, Sender::Constraints, Sender::Schematic})
@@ -39,17 +47,12 @@ void Story::Open()
     m_design->OnEndLoad();
 }
 
-// The host may forget some of them.
-void Story::CallLasting()
+void Story::CallLasting(const std::set<const Sort*>& sorts)
 {
-    text += "\n  called lasting: ";
-    m_sent.lasting.clear();
-    for (const Sort* sort : AllSorts)
-        if (m_client.HasLastingUIDs(*sort) && m_chance.Below(8)) {
-            m_design->SetLastingUIDs(true, sort->type.id);
-            m_sent.lasting.insert(sort);
-            text += sort->type.name + std::string(", ");
-        }
+    m_design->SetLastingUIDs(sorts.size() == AllSorts.size());
+    for (const Sort* sort : sorts)
+        m_design->SetLastingUIDs(true, sort->type.id);
+    m_sent.lasting = sorts;
 }
 
 void Story::Revise()
@@ -102,13 +105,14 @@ void Story::Load(const char* file, bool inherits)
 
 void Story::Save()
 {
+    const bool isRestored = Restore();
     cStorageTree board, decisions;
     m_design->Save(board.GetRoot(), false);
     m_design->Save(decisions.GetRoot(), true);
     EXPECT_TRUE(board.Save(m_folder / "board.xml") && decisions.Save(m_folder / "decisions.xml"));
     // Things without a name don't come back from a file.
     const auto isNameless = [](const auto& each) { return each.second.name.empty(); };
-    m_isFromFiles = m_chance.Below(3) == 0 && std::ranges::none_of(m_sent.things, isNameless);
+    m_isFromFiles = !isRestored && m_chance.Below(3) == 0 && std::ranges::none_of(m_sent.things, isNameless);
     m_decided.Save(m_sent, m_isFromFiles);
 }
 

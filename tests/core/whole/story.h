@@ -25,8 +25,9 @@ public:
     std::string text;
 
 private:
+    void CallLasting(const std::set<const Sort*>& sorts);
+
     // How a session begins.
-    void CallLasting();
     void Revise();
     // What each sender sends before and after the decisions are loaded.
     void Begin(Sender sender, std::vector<int>& first, std::vector<int>& later);
@@ -36,6 +37,8 @@ private:
     // What happens in it.
     void Decide(bool isComplete = true);
     void TakeBack();
+    // Takes back a deletion. The next session has the thing again, as its client sends it.
+    bool Restore();
     void GoOn();
     void ReceiveAgain();
     int AnyThere()

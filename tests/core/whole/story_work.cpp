@@ -32,10 +32,12 @@ void Story::Decide(bool isComplete)
     Decision decision{
         m_chance.Any({Value, Value, Lock, NewName, Own, Model, Selection, Group, Variants, Coupling, Move, Deletion}),
         thing, m_chance.NewText("d")};
-    // Nets aren't made yet, the name of a pin begins with that of its component, which may be about to change, and what
-    // waits for a part of something deleted has no path any more.
+    // Nets aren't made yet, the name of a pin begins with that of its component, which may be about to change, what
+    // waits for a part of something deleted has no path any more, and what waits for itself comes back with it.
+    const bool isDecided =
+        std::ranges::any_of(m_decided.All(), [&](const Decision& each) { return each.thing == thing; });
     if (!isComplete && (decision.kind == Coupling || (decision.kind == NewName && &sort == &Pin) ||
-                        (decision.kind == Deletion && m_client.IsOwner(thing))))
+                        (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided))))
         return;
     if (decision.kind == Own)
         decision.name = "Note " + decision.text;
@@ -69,6 +71,21 @@ void Story::TakeBack()
         text += "takes back " + taken->text + "; ";
         ::TakeBack(*taken, m_sent, *m_design);
     }
+}
+
+bool Story::Restore()
+{
+    const std::vector<Decision>& all = m_decided.All();
+    const Decision* const deletion = all.empty() ? nullptr : &all[m_chance.Below(int(all.size()))];
+    if (!deletion || deletion->kind != Decision::Deletion)
+        return false;
+    const RandomBoard& board = deletion->then ? *deletion->then : m_sent;
+    const Sort& sort = *board.things.at(deletion->thing).sort;
+    const std::string path = board.Path(deletion->thing);
+    text += "takes back the deletion of " + board.Tell(deletion->thing) + "; ";
+    m_design->RegisterDeletion(sort.type.id->key, path.c_str(), false);
+    m_decided.Restore(sort, path, m_sent);
+    return true;
 }
 
 // The client sends what has changed, or something again.
@@ -118,18 +135,15 @@ void Story::GoOn()
 void Story::ReceiveAgain()
 {
     text += "all is sent again; ";
-    const auto callLasting = [&](bool areLasting) {
-        for (const Sort* sort : AllSorts)
-            if (!m_sent.lasting.contains(sort))
-                m_design->SetLastingUIDs(areLasting, sort->type.id);
-    };
-    callLasting(true);
+    const std::set<const Sort*> lasting = m_sent.lasting;
+    CallLasting({AllSorts.begin(), AllSorts.end()});
     const cStorageTree decisions;
     m_design->Save(decisions.GetRoot(), true);
     for (const auto& [number, thing] : m_sent.things)
         m_sent.Send(number, *m_design);
     m_design->OnEndLoad();
     m_design->Load(decisions.GetRoot());
+    m_decided.Apply(m_sent);
     m_design->OnEndLoad();
-    callLasting(false);
+    CallLasting(lasting);
 }

@@ -13,6 +13,7 @@ public:
 
     // Makes the item if there is none yet. Empty for an object that no later session could find.
     SYS_String Of(iDBObject& object) override;
+    bool AreListsWhole() const override { return false; }
     // What users have decided on the object.
     void Write(Handle& object);
     // Another object may get its address.

@@ -3,6 +3,7 @@
 #include "core/database.h"
 #include "core/storage/design_finder.h"
 #include "schema/common/storage/loader.h"
+#include "schema/common/storage/relations.h"
 
 #include <set>
 
@@ -82,6 +83,7 @@ void Storage::OnDeleted(iDBObject& object)
     object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isByHost);
     if (!isByHost)
         return;
+    NoteDeletedLink(object);
     if (!IsKnownToClients(object))
         decisions.ForgetOwn(object);
     deletions.Enter(object);

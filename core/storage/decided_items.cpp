@@ -24,7 +24,7 @@ SYS_String DecidedItems::Of(iDBObject& object)
     if (!table.comesBack)
         item = isKnown && hasClientUID ? MarkOf(name.uid) : "";
     else if (canBeFound)
-        item = Make(name, ClientKeyOf(table, object), isKnown || !table.owners.empty() ? "" : LastItemRead(object));
+        item = Make(name, ClientKeyOf(name.name, owner), isKnown || !table.owners.empty() ? "" : LastItemRead(object));
     SetItemSaved(object, item);
     return m_names[&object] = item;
 }
@@ -47,7 +47,7 @@ SYS_String DecidedItems::Of(const TypeFacts& type, const Deletions::Deletion& de
         return known->second;
     const ClientOwner owner = deletion.Owner(*m_view.design.GetObject());
     return m_names[&deletion] = Make({type, deletion.name, deletion.uid, true, owner.type, Of(owner)},
-                                     ClientKeyOf(deletion.name, owner.object));
+                                     ClientKeyOf(deletion.name, owner));
 }
 
 SYS_String DecidedItems::Of(const ClientOwner& owner)

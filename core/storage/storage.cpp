@@ -79,9 +79,9 @@ void Storage::RegisterDeletion(const TypeFacts& type, const SYS_String& item, bo
 void Storage::OnDeleted(iDBObject& object)
 {
     decisions.OnDeleted(object);
-    bool isByHost = false; // else by a client, or together with another object
-    object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isByHost);
-    if (!isByHost)
+    bool isForItself = false; // or together with another object
+    object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isForItself);
+    if (SDBAIF::Authorship::CountsAsSent() || !isForItself)
         return;
     NoteDeletedLink(object);
     if (!IsKnownToClients(object))

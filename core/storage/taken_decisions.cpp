@@ -21,9 +21,9 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
         });
 }
 
-void TakenDecisions::Forget(const iDBObject& object)
+void TakenDecisions::Leave(iDBObject& object)
 {
-    m_items.Forget(object);
+    m_items.Leave(object);
     m_kept.erase(&object);
 }
 

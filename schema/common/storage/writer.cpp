@@ -271,7 +271,7 @@ private:
 
 bool IsDecided(const StorageTable& table, const Handle& object)
 {
-    return table.comesBack && std::ranges::any_of(table.entries, [&](const Entry& entry) {
+    return table.comesBack && object.IsModified() && std::ranges::any_of(table.entries, [&](const Entry& entry) {
                return entry.id && (object.IsModified(entry.id) || object.IsLocked(entry.id));
            });
 }

@@ -311,6 +311,7 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
 {
     Sessions::Board board = Part(1), part = Part(9);
     part.push_back({Uid<DVQ_GoAttribute>(9), {Name("Value"), Parent(Uid<DVQ_BeoComponent>(9))}});
+    part.push_back({Uid<DVQ_GoAttribute>(8), {Name("Moved"), Parent(Uid<DVQ_BeoComponent>(9))}});
     std::ranges::copy(part, std::back_inserter(board));
     const auto described = [](const Design& design) {
         const auto component = design.Get<DVQ_BeoComponent>(9);
@@ -322,7 +323,9 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
             attributes.insert(attribute.GetName() + '=' + attribute.GetValue());
         for (const std::string& attribute : attributes)
             text += ' ' + attribute;
-        return text + ' ' + std::to_string(design.GetCount(&Design::DBUID_GoAttribute));
+        DVQ_BeoComponent place;
+        design.Get<DVQ_GoAttribute>(8).GetParentHandle(place);
+        return text + ' ' + std::to_string(design.GetCount(&Design::DBUID_GoAttribute)) + ' ' + place.GetName();
     };
     for (int way = 0; way < 8; ++way) {
         const bool isDecidedBefore = way & 1, isSavedMeanwhile = way & 2, isOwnerFirst = way & 4;
@@ -338,6 +341,8 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
         component.SetModelID("mine");
         design->Get<DVQ_BeoPin>(9).SetPackageDelay(5);
         design->Get<DVQ_GoAttribute>(9).SetValue("mine");
+        auto moved = design->Get<DVQ_GoAttribute>(8);
+        design->Get<DVQ_BeoComponent>(1).IncludeGoAttribute(moved);
         const std::string decided = described(*design);
         if (isDecidedBefore) {
             sessions.Save();

@@ -228,7 +228,7 @@ void NoteDeletedLink(const iDBObject& link)
         if (iDBObject* const object = link.GetParent(end.relation))
             for (const Entry& list : StorageTable::Of(*object).entries)
                 if (list.form == Entry::Form::Links && list.parent->link == &type && list.id == end.relation)
-                    if (const iDBObject* const other = link.GetParent(list.relation->farEnd))
+                    if (iDBObject* const other = link.GetParent(list.relation->farEnd))
                         NoteTakenOut(*object, *list.id, *other);
 }
 

@@ -206,6 +206,7 @@ TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
     struct Session {
         std::vector<int> there, sentIn, held; // at the beginning
         std::vector<int> putIn = {}, takenOut = {};
+        std::vector<int> deleted = {}; // by the client, before the end of the session
     };
     using Many = std::vector<int>;
     const Many all{1, 2, 3}, sent{1, 2};
@@ -225,6 +226,8 @@ TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
          {{1, 4}, {1, 4}, {4}},
          {{1, 4}, {1}, {}},
          {{1, 3, 4}, {1, 4}, {3, 4}}},
+        {{all, sent, sent, {3}, {1}, {1}}, {{2, 3}, {2}, {2, 3}}, {all, sent, {2, 3}}},
+        {{all, sent, sent, {3}, {1}, {3, 1}}, {all, sent, {2, 3}}},
         // changed meanwhile
         {{all, sent, sent, {}, {1}}, {{2, 3}, {2}, {2}, {3}}, {all, sent, {2, 3}, {1}}, {all, sent, all}},
         {{all, sent, sent, {3}, {1}},
@@ -254,6 +257,8 @@ TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
                         put(design, holder, true);
                     for (const int holder : session.takenOut)
                         put(design, holder, false);
+                    for (const int holder : session.deleted)
+                        sessions.design->OnDeleteObject(send(holder)[0].object);
                     sessions.Save();
                 }
             }

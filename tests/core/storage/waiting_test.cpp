@@ -220,6 +220,7 @@ TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
         {{all, sent, sent, {}, {1, 2}}, {all, sent, {}}, {{2}, {2}, {}}, {{1, 3}, {1}, {}}, {all, sent, {}}},
         {{all, sent, sent, {3}, {1, 2}}, {{1, 2}, {1, 2}, {}}, {{1, 2}, {1, 2}, {}}, {all, sent, {3}}},
         {{all, sent, sent, {3}}, {{1, 2}, {1, 2}, {1, 2}}, {{2, 3, 4}, {2}, {2, 3}}},
+        {{all, sent, sent, {}, {1}}, {all, {2}, {2}}, {all, sent, {2}}}, // the client takes it out, too, for once
         // nothing is there that the user has left in
         {{all, sent, sent, {3}, {1}},
          {{1, 4}, {1, 4}, {4}},

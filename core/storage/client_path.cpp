@@ -77,10 +77,9 @@ std::size_t ClientKeyOf(std::string_view name, iDBObject* owner)
     return std::hash<std::string_view>()(name) * 31 + std::hash<const void*>()(owner);
 }
 
-std::size_t ClientKeyOf(const StorageTable& table, iDBObject& object)
+std::size_t ClientKeyOf(std::string_view name, const ClientOwner& owner)
 {
-    const ClientOwner owner(table, object);
-    return ClientKeyOf(ClientNameOf(table, object), owner.object) + (owner.object ? 0 : std::size_t(owner.uid + 1));
+    return ClientKeyOf(name, owner.object) + (owner.object ? 0 : std::size_t(owner.uid + 1));
 }
 
 void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem& item, const iDBObject* owner)

@@ -30,10 +30,10 @@ struct ClientOwner {
 
 void SetClientOwner(iDBObject& object, const iDBObject& owner);
 
-// The same for all objects that clients call alike within one owner.
-std::size_t ClientKeyOf(const StorageTable& table, iDBObject& object);
-// Of a name that begins with that of the owner, the rest counts.
+// The same for all objects that clients call alike within one owner. Of a name that begins with that of the owner, the
+// rest counts.
 std::size_t ClientKeyOf(std::string_view name, iDBObject* owner);
+std::size_t ClientKeyOf(std::string_view name, const ClientOwner& owner);
 
 // Has clients know an object as the item of a whole design says, with the owner that its name tells.
 void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem& item, const iDBObject* owner);

@@ -24,10 +24,10 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
     if (isNew) {
         const StorageTable& table = StorageTable::Of(type);
         ForChildren(*design.GetObject(), type.id, [&](iDBObject& object) {
-            all.push_back({ClientKeyOf(table, object), &object});
+            all.push_back({ClientKeyOf(ClientNameOf(table, object), ClientOwner(table, object)), &object});
         });
         ForDeleted(type, [&](const Deletions::Deletion& deletion, const ClientOwner& owner) {
-            all.push_back({ClientKeyOf(deletion.name, owner.object), nullptr});
+            all.push_back({ClientKeyOf(deletion.name, owner), nullptr});
         });
         std::ranges::stable_sort(all, {}, &Known::key);
     }

@@ -24,7 +24,7 @@ SYS_String DecidedItems::Of(iDBObject& object)
     if (!table.comesBack)
         item = isKnown && hasClientUID ? MarkOf(name.uid) : "";
     else if (canBeFound)
-        item = Make(name, ClientKeyOf(table, object), isKnown || !table.owners.empty() ? "" : LastItemRead(object));
+        item = Make(name, ClientKeyOf(name.name, owner), isKnown || !table.owners.empty() ? "" : LastItemRead(object));
     SetItemSaved(object, item);
     return m_names[&object] = item;
 }
@@ -47,15 +47,34 @@ SYS_String DecidedItems::Of(const TypeFacts& type, const Deletions::Deletion& de
         return known->second;
     const ClientOwner owner = deletion.Owner(*m_view.design.GetObject());
     return m_names[&deletion] = Make({type, deletion.name, deletion.uid, true, owner.type, Of(owner)},
-                                     ClientKeyOf(deletion.name, owner.object));
+                                     ClientKeyOf(deletion.name, owner));
 }
 
 SYS_String DecidedItems::Of(const ClientOwner& owner)
 {
     if (owner.object)
         return Of(*owner.object);
-    const Deletions::Deletion* const deletion = m_view.deletions.OfOwner(owner);
-    return deletion ? Of(*owner.type, *deletion) : SYS_String();
+    if (const Deletions::Deletion* const deletion = m_view.deletions.OfOwner(owner))
+        return Of(*owner.type, *deletion);
+    const auto& gone = m_gone[owner.type];
+    const auto found = gone.find(owner.uid);
+    return found == gone.end() ? SYS_String() : Of(*owner.type, found->second);
+}
+
+void DecidedItems::Leave(iDBObject& object)
+{
+    auto named = m_names.extract(&object); // another object may get its address
+    const auto uid = ClientUIDOf(object);
+    if (!uid)
+        return;
+    const StorageTable& table = StorageTable::Of(object);
+    const ClientOwner owner(table, object);
+    Deletions::Deletion& gone = m_gone[&table.type][*uid];
+    gone = {ClientNameOf(table, object).c_str(), uid, owner.type, owner.uid};
+    if (named) {
+        named.key() = &gone;
+        m_names.insert(std::move(named));
+    }
 }
 
 SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_String& former)

@@ -13,10 +13,11 @@ public:
 
     // Makes the item if there is none yet. Empty for an object that no later session could find.
     SYS_String Of(iDBObject& object) override;
+    bool AreListsWhole() const override { return false; }
     // What users have decided on the object.
     void Write(Handle& object);
-    // Another object may get its address.
-    void Forget(const iDBObject& object) { m_names.erase(&object); }
+    // An object that goes, while it is still whole. What a user has moved out of it goes on telling of it.
+    void Leave(iDBObject& object);
     // Of the objects that the host has deleted. One that a client has sent again may be spoken of by now: then a user
     // counts on it.
     void AddDeletions();
@@ -40,6 +41,7 @@ private:
     ClientView& m_view;
     iStorageItem& m_root;
     std::unordered_map<const void*, SYS_String> m_names; // by object or deletion
+    std::unordered_map<const TypeFacts*, std::unordered_map<std::int64_t, Deletions::Deletion>> m_gone; // by UID
 };
 
 } // namespace sdb

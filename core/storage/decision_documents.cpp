@@ -119,7 +119,7 @@ void DecisionDocuments::Save(iStorageItem& root)
     for (const TypeFacts* type : AllTypes) {
         const StorageTable& table = StorageTable::Of(*type);
         for (AnyHandle object(*type, nullptr); table.comesBack && object.GetNext(&m_design);)
-            if (object.IsModified() && IsDecided(table, object))
+            if (IsDecided(table, object))
                 items.Write(object);
     }
     items.AddDeletions();
@@ -220,7 +220,7 @@ void DecisionDocuments::OnDeleted(iDBObject& object)
         m_taken->KeepWithOthers(object);
     }
     if (m_taken)
-        m_taken->Forget(object);
+        m_taken->Leave(object);
 }
 
 void DecisionDocuments::ForgetOwn(const iDBObject& object)

@@ -147,7 +147,9 @@ bool Decisions::IsDue(const StorageTable& table, iStorageItem& item)
     bool isDue = IsDeleted(item) || !IsReference(item);
     ForChildren(item, [&](iStorageItem& child) {
         const Entry* const entry = table.Find(child.ViewName());
-        isDue = isDue || (child.ViewName() != "-UID" && !(entry && entry->parent && Waits(*entry, child)));
+        const bool waits = entry && entry->parent && Waits(*entry, child);
+        isDue = isDue ||
+                (child.ViewName() != "-UID" && (!waits || IsToTakeOut(*entry, *m_objects[&item].GetHandle(), child)));
     });
     return isDue;
 }
@@ -189,18 +191,30 @@ bool Decisions::MayCome(const Reference& reference)
 Decisions::Named Decisions::Count(const Entry& relation, iStorageItem& child, bool isOwnerThere)
 {
     Named named;
-    ForReferences(relation, child, [&](const Reference& other, iStorageItem&) {
-        ++(isOwnerThere && Find(other) ? named.there : MayCome(other) ? named.awaited : named.gone);
+    ForReferences(relation, child, [&](const Reference& other, iStorageItem& told) {
+        const bool isThere = isOwnerThere && Find(other);
+        if (!isThere || !IsTakenOut(told))
+            ++(isThere ? named.there : MayCome(other) ? named.awaited : named.gone);
     });
     return named;
 }
 
-// What a user has taken out of a list stays out, also while nothing is there that he has put in.
 bool Decisions::Waits(const Entry& relation, iStorageItem& child)
 {
     const Named named = Count(relation, child, true);
-    const bool takesOut = !document.isLate && child.HasAttribute("whole");
-    return !named.there && (named.awaited || named.gone) && !takesOut;
+    const bool isList = child.HasAttribute("whole");
+    return !named.there && (named.awaited || (named.gone && !isList));
+}
+
+// What users have taken out of a list stays out, also while the list waits.
+bool Decisions::IsToTakeOut(const Entry& relation, const iDBObject& object, iStorageItem& child)
+{
+    bool isIn = false;
+    ForReferences(relation, child, [&](const Reference& other, iStorageItem& told) {
+        const iDBObject* const found = IsTakenOut(told) ? Find(other) : nullptr;
+        isIn |= found && IsIn(relation, object, *found);
+    });
+    return isIn;
 }
 
 } // namespace sdb

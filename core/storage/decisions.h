@@ -54,7 +54,8 @@ public:
         const auto found = m_objects.find(&item);
         return found != m_objects.end() && found->second.IsValid();
     }
-    // How many objects a relation names: those that are there, that may still come, and that never will.
+    // How many objects a relation names: those that are there, that may still come, and that never will. What users
+    // have taken out of a list isn't there.
     struct Named {
         int there = 0, awaited = 0, gone = 0;
     };
@@ -81,6 +82,7 @@ private:
     std::string NameWithin(const Reference& owner, const std::string& name);
     bool HasLastingUID(const TypeFacts& type, const iStorageItem& item);
     bool IsDue(const StorageTable& table, iStorageItem& item);
+    bool IsToTakeOut(const StorageTable::Entry& relation, const iDBObject& object, iStorageItem& child);
 
     ClientView& m_view;
     std::unordered_map<const iStorageItem*, cHandle> m_objects;

@@ -83,12 +83,12 @@ void Deletions::Enter(iDBObject& object)
     const auto namesake = known.items.find(item);
     if ((item.empty() || (namesake != known.items.end() && namesake->second.uid)) && uid)
         item += MarkOf(uid);
+    if (uid)
+        known.byUID[*uid] = item;
     const ClientOwner owner(table, object);
     const bool isWithin = owner.uid >= 0;
     known.items.insert_or_assign(item, Deletion{isKnown || isWithin ? name.c_str() : item, uid,
                                                 isWithin ? owner.type : nullptr, owner.uid, isKnown});
-    if (uid)
-        known.byUID[*uid] = item;
 }
 
 } // namespace sdb

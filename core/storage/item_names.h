@@ -10,6 +10,8 @@ public:
     virtual ~ItemNames() = default;
     // Empty for an object that isn't saved.
     virtual SYS_String Of(iDBObject& object) { return ItemOf(StorageTable::Of(object), object); }
+    // Or else clients may put in more, and the document tells what users have taken out.
+    virtual bool AreListsWhole() const { return true; }
 };
 
 // Before a design is saved to a document that is to hold all of it, or that was loaded: gives the objects the names of

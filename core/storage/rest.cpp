@@ -80,15 +80,16 @@ private:
             return;
         iStorageItem& copy = *CopyHead(table.type, item).GetChild(child.ViewName().data(), true);
         qor_ns::SCL::Copy(child, copy);
+        const bool isRead = isThere && !m_decisions.Waits(entry, child);
         ForReferences(entry, copy, [&](const Reference& other, iStorageItem& told) {
-            if (m_decisions.MayCome(other) && !(isThere && m_decisions.Find(other)))
+            if (m_decisions.MayCome(other) && !(isRead && m_decisions.Find(other)))
                 return CopyHeadOf(other);
             if (&told != &copy)
                 return told.Remove();
             copy.SetStringAttribute("value", "");
             copy.SetStringAttribute("item", "");
         });
-        if (named.there && copy.HasAttribute("whole"))
+        if (copy.HasAttribute("whole"))
             copy.SetIntAttribute("whole", 0);
     }
 

@@ -3,6 +3,7 @@
 #include "core/database.h"
 #include "core/storage/design_finder.h"
 #include "schema/common/storage/loader.h"
+#include "schema/common/storage/relations.h"
 
 #include <set>
 
@@ -78,10 +79,11 @@ void Storage::RegisterDeletion(const TypeFacts& type, const SYS_String& item, bo
 void Storage::OnDeleted(iDBObject& object)
 {
     decisions.OnDeleted(object);
-    bool isByHost = false; // else by a client, or together with another object
-    object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isByHost);
-    if (!isByHost)
+    bool isForItself = false; // or together with another object
+    object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isForItself);
+    if (SDBAIF::Authorship::CountsAsSent() || !isForItself)
         return;
+    NoteDeletedLink(object);
     if (!IsKnownToClients(object))
         decisions.ForgetOwn(object);
     deletions.Enter(object);

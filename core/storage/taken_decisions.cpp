@@ -1,5 +1,6 @@
 #include "core/storage/taken_decisions.h"
 
+#include "platform/database/taken_out.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/writer.h"
 
@@ -8,22 +9,26 @@ namespace sdb {
 void TakenDecisions::KeepWithOthers(iDBObject& object)
 {
     const TypeFacts& type = StorageTable::Of(object).type;
+    const auto keepOther = [&](iDBObject* other) {
+        if (!other || m_kept.contains(other))
+            return;
+        if (StorageTable::Of(*other).OwnerOfType(type)) // clients may take away its parts after it
+            KeepWithOthers(*other);
+        else
+            Keep(*other);
+    };
     Keep(object);
-    for (const ChildFacts& relation : type.children)
-        ForChildren(object, relation.id, [&](iDBObject& child) {
-            iDBObject* const other = relation.link ? child.GetParent(relation.farEnd) : &child;
-            if (!other || m_kept.contains(other))
-                return;
-            if (StorageTable::Of(*other).OwnerOfType(type)) // clients may take away its parts after it
-                KeepWithOthers(*other);
-            else
-                Keep(*other);
-        });
+    for (const ChildFacts& relation : type.children) {
+        ForChildren(object, relation.id,
+                    [&](iDBObject& child) { keepOther(relation.link ? child.GetParent(relation.farEnd) : &child); });
+        for (const std::int64_t uid : TakenFrom(object, relation.link ? *relation.farEnd : *relation.id))
+            keepOther(object.GetDatabase()->GetByUID(relation.types.front()->id, uid));
+    }
 }
 
-void TakenDecisions::Forget(const iDBObject& object)
+void TakenDecisions::Leave(iDBObject& object)
 {
-    m_items.Forget(object);
+    m_items.Leave(object);
     m_kept.erase(&object);
 }
 

@@ -17,8 +17,7 @@ public:
 
     // While the object is still whole: what belongs to it, or lists it, tells of it only now.
     void KeepWithOthers(iDBObject& object);
-    // Another object may get its address.
-    void Forget(const iDBObject& object);
+    void Leave(iDBObject& object);
 
 private:
     void Keep(iDBObject& object);

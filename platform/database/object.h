@@ -212,13 +212,16 @@ public:
     // are told.
     template <class Do> void AsOne(Do operation)
     {
-        SCL::cAttempts attempts;
         ++m_operations;
-        attempts.Try([&] { operation(); });
-        --m_operations;
-        if (m_hasNews && !m_operations) // last, as a listener may drop the last reference to the design
-            attempts.Try([&] { TellListeners(); });
-        attempts.Finish();
+        try {
+            operation();
+        } catch (...) {
+            if (!--m_operations && m_hasNews)
+                SCL::cAttempts().Try([&] { TellListeners(); });
+            throw;
+        }
+        if (!--m_operations && m_hasNews) // last, as a listener may drop the last reference to the design
+            TellListeners();
     }
 
     // Null when there is none of the name and none is to be made.

@@ -9,11 +9,16 @@ using qor_ns::SYS_String;
 using namespace qor_ns::SDBAIF;
 namespace Note = sdb::Note;
 
-// What has to stand behind the name while another pin bears it.
-static std::string SuffixFor(const DVQ_BeoPin& pin, const SYS_String& name)
+static bool IsOfAnother(const DVQ_BeoPin& pin, const SYS_String& name)
 {
     const iDBObject* const bearer = pin.GetHandle()->GetDatabase()->GetByName(pin.Facts.id, name.c_str());
-    return bearer && bearer != pin.GetHandle() ? "_(" + std::to_string(pin.GetHandle()->GetFreeNumber(name)) + ")" : "";
+    return bearer && bearer != pin.GetHandle();
+}
+
+// What has to stand behind the name while another pin bears it.
+[[gnu::cold]] static std::string SuffixFor(const DVQ_BeoPin& pin, const SYS_String& name)
+{
+    return "_(" + std::to_string(pin.GetHandle()->GetFreeNumber(name)) + ")";
 }
 
 static EPinType PinTypeOf(EBeePinChainedType type)
@@ -34,8 +39,8 @@ static EPinType PinTypeOf(EBeePinChainedType type)
 }
 
 // What a user calls the pin stays, behind the name that the component has by now.
-static void MoveUsersName(DVQ_BeoPin& pin, const SYS_String& clientName, const SYS_String& formerComponent,
-                          const SYS_String& component)
+[[gnu::cold]] static void MoveUsersName(DVQ_BeoPin& pin, const SYS_String& clientName,
+                                        const SYS_String& formerComponent, const SYS_String& component)
 {
     const SYS_String shortName = pin.SDB_BeoPin::GetShortName();
     SYS_String name = pin.GetName();
@@ -47,7 +52,7 @@ static void MoveUsersName(DVQ_BeoPin& pin, const SYS_String& clientName, const S
         }
     Note::Write(pin, ClientNameID(), SYS_String(component + "." + shortName));
     const Authorship nobody(Author::Nobody);
-    pin.SetNameDirect(name + SuffixFor(pin, name));
+    pin.SetNameDirect(IsOfAnother(pin, name) ? SYS_String(name + SuffixFor(pin, name)) : name);
 }
 
 void DVQ_BeoPin::UpdatePinName(const SYS_String& formerComponent)
@@ -65,7 +70,8 @@ void DVQ_BeoPin::UpdatePinName(const SYS_String& formerComponent)
     const bool mayBeAlike = name.empty();
     name += '.';
     name += shortName;
-    if (const std::string suffix = mayBeAlike ? "" : SuffixFor(*this, name); !suffix.empty()) {
+    if (!mayBeAlike && IsOfAnother(*this, name)) {
+        const std::string suffix = SuffixFor(*this, name);
         Note::Write(*this, Note::SuffixLength, Note::Read<int>(*this, Note::SuffixLength) + int(suffix.size()));
         SetShortName(shortName + suffix);
         name += suffix;

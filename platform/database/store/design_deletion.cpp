@@ -52,8 +52,9 @@ template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
 
 // Listeners hear of each object that goes while it is still whole, unless a larger operation is under way. They may
 // change anything meanwhile, but an object that is leaving takes part in no new relation, and is deleted only here. If
-// a listener throws, the others are told nevertheless, and all the objects go. A host that deletes an object has not
-// modified those that stay, unless the object was the link between them.
+// a listener throws, the others are told nevertheless, and all the objects go; but all stay while those who keep account
+// of the design lack the memory for that. A host that deletes an object has not modified those that stay, unless the
+// object was the link between them.
 void Design::DeleteWithFollowers(Object& object)
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
@@ -69,11 +70,11 @@ void Design::DeleteWithFollowers(Object& object)
     try {
         leave(object);
         for (std::size_t i = 0; i < leaving.size(); ++i) {
-            attempts.Try([&] { leaving[i]->GetPopulation().Deletions().Notify(ObjectDeleted, leaving[i]); });
+            leaving[i]->GetPopulation().Deletions().Notify(ObjectDeleted, leaving[i]);
             attempts.Try([&] { Send(*leaving[i], nullptr, ObjectDeleted); });
             ForEachFollower(*leaving[i], leave);
         }
-    } catch (const std::bad_alloc&) {
+    } catch (...) {
         for (Object* each : leaving)
             each->Mark(Object::Leaving, false);
         throw;

@@ -120,7 +120,7 @@ public:
     // To be called after a write that changes nothing: a value of the host that a client sends, too, is the client's
     // from then on.
     void MarkSame(int id);
-    // An object that is being deleted is modified if the host deletes it, and not together with another one.
+    // An object that the host deletes is modified from then on, but none that goes together with it.
     void MarkDeleted(bool isForItself);
     // To be called before the object leaves a parent within which its name counts, or joins its first one.
     void KeepClientOwner();

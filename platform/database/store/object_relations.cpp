@@ -1,6 +1,7 @@
 #include "platform/database/author.h"
 #include "platform/database/store/design.h"
 #include "platform/database/store/relation.h"
+#include "platform/database/taken_out.h"
 
 namespace qor_ns::SDBAIF {
 
@@ -22,7 +23,11 @@ int Object::Exclude(const DBUID* id, iDBObject* child, std::int64_t position)
     Object* const object = child ? From(child) : relation.ChildAt(*this, position);
     int answer = 0;
     if (object)
-        In().AsOne([&] { answer = relation.Exclude(*this, *object); });
+        In().AsOne([&] {
+            answer = relation.Exclude(*this, *object);
+            if (answer > 0 && relation.IsShared() && !Authorship::CountsAsSent())
+                NoteTakenOut(*object, *id, *this);
+        });
     return answer;
 }
 

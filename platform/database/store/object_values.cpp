@@ -283,7 +283,8 @@ void Object::MarkSame(int id)
 
 void Object::MarkDeleted(bool isForItself)
 {
-    Mark(State(BitOf(ModifiedID) * FirstFlag), isForItself && !Authorship::CountsAsSent());
+    if (!Authorship::CountsAsSent())
+        Mark(State(BitOf(ModifiedID) * FirstFlag), isForItself);
 }
 
 void Object::MarkChanged(const Field& flags)

@@ -31,6 +31,7 @@ public:
     int Include(Object& parent, Object& child, std::int64_t position);
     int Exclude(Object& parent, Object& child);
 
+    bool IsShared() const { return m_facts.shared; }
     int StoredAs() const { return m_facts.storedAs; }
     // The child's ties to all its parents, in the order in which they included it.
     std::span<const ParentLink> LinksOf(const Object& child) const;

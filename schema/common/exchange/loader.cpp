@@ -114,7 +114,8 @@ int ExchangeLoader::OnModifyObject(DVQ_UID uid)
 
 int ExchangeLoader::OnEndObjectUpdate()
 {
-    DBG::LogMessage("DVQ Loader: End object update");
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("DVQ Loader: End object update");
     m_object->Invalidate();
     return Accepted;
 }

@@ -193,13 +193,14 @@ private:
     void ReadRelation(const Entry& entry, iStorageItem& child)
     {
         if (m_finder.Waits(entry, child))
+            return TakeOut(entry, *m_object.GetHandle(), child, m_finder);
+        const bool isSpared = m_finder.Spares(m_object, entry.id);
+        const bool isList = child.HasAttribute("whole");
+        if (!isList && isSpared && m_object.GetHandle()->GetParent(entry.id))
             return;
-        if (m_finder.Spares(m_object, entry.id)) {
-            if (child.HasAttribute("whole"))
-                child.SetIntAttribute("whole", 0); // then the list only adds
-            else if (m_object.GetHandle()->GetParent(entry.id))
-                return;
-        }
+        // Over the list of a former document, that of a later one counts whole.
+        if (isList && m_object.IsModified(entry.id) && isSpared == bool(child.GetIntAttribute("whole")))
+            child.SetIntAttribute("whole", !isSpared);
         if (entry.form == Entry::Form::Links)
             ReadLinks(entry, *m_object.GetHandle(), child, m_finder);
         else if (!ReadParents(entry, *m_object.GetHandle(), child, m_finder))

@@ -1,5 +1,6 @@
 #include "schema/common/storage/relations.h"
 
+#include "platform/database/taken_out.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
 
@@ -20,20 +21,21 @@ bool IsWhole(const iStorageItem& list)
     return list.GetIntAttribute("whole") != 0;
 }
 
-// It lists only what came after the rest, and so takes nothing away.
-bool IsRest(const iStorageItem& list)
-{
-    return list.HasAttribute("whole") && !IsWhole(list);
-}
-
 // Visits the objects that the child items name. Of a whole list, those that only farther documents have don't count.
-template <class Visit> void ForListed(iStorageItem& list, const TypeFacts& type, ItemFinder& finder, Visit visit)
+template <class Visit> void ForNamed(iStorageItem& list, const TypeFacts& type, ItemFinder& finder, Visit visit)
 {
     const int farthest = IsWhole(list) ? list.GetLevel("whole") : INT_MAX;
     ForChildren(list, [&](iStorageItem& child) {
         const SYS_String name = child.GetName();
         if (iDBObject* object = child.GetLevel() <= farthest ? finder.Find({type, name, name}, true) : nullptr)
             visit(*object, child);
+    });
+}
+template <class Visit> void ForListed(iStorageItem& list, const TypeFacts& type, ItemFinder& finder, Visit visit)
+{
+    ForNamed(list, type, finder, [&](iDBObject& object, const iStorageItem& child) {
+        if (!IsTakenOut(child))
+            visit(object, child);
     });
 }
 
@@ -66,6 +68,17 @@ std::vector<iDBObject*> NamedParentsOf(const Entry& entry, const iDBObject& obje
         parents.push_back(parent);
     std::erase_if(parents, [](iDBObject* parent) { return !HasName(*parent); });
     return parents;
+}
+
+void DeleteLinks(const Entry& list, const iDBObject& object, const iDBObject& other)
+{
+    std::vector<iDBObject*> links;
+    ForChildren(object, list.id, [&](iDBObject& link) {
+        if (link.GetParent(list.relation->farEnd) == &other)
+            links.push_back(&link);
+    });
+    for (iDBObject* link : links)
+        link->Delete();
 }
 
 // The links of one object in one relation, while its list is read.
@@ -178,6 +191,47 @@ std::optional<Reference> OwnerIn(const StorageTable& table, iStorageItem& item)
     return {};
 }
 
+bool IsTakenOut(const iStorageItem& listed)
+{
+    return listed.GetIntAttribute("out");
+}
+
+bool IsIn(const Entry& list, const iDBObject& object, const iDBObject& other)
+{
+    if (list.form != Entry::Form::Links)
+        return other.IsIncluded(list.id, &object);
+    bool isIn = false;
+    ForChildren(object, list.id,
+                [&](const iDBObject& link) { isIn |= link.GetParent(list.relation->farEnd) == &other; });
+    return isIn;
+}
+
+void TakeOut(const Entry& list, iDBObject& object, iStorageItem& item, ItemFinder& finder)
+{
+    if (!list.parent->type)
+        return;
+    ForNamed(item, *list.parent->type, finder, [&](iDBObject& other, const iStorageItem& listed) {
+        if (!IsTakenOut(listed))
+            return;
+        if (list.form == Entry::Form::Links)
+            DeleteLinks(list, object, other);
+        else
+            other.Exclude(list.id, &object);
+        NoteTakenOut(object, *list.id, other); // also when no client has put it in this time
+    });
+}
+
+void NoteDeletedLink(const iDBObject& link)
+{
+    const TypeFacts& type = StorageTable::Of(link).type;
+    for (const ParentFacts& end : type.parents)
+        if (iDBObject* const object = link.GetParent(end.relation))
+            for (const Entry& list : StorageTable::Of(*object).entries)
+                if (list.form == Entry::Form::Links && list.parent->link == &type && list.id == end.relation)
+                    if (iDBObject* const other = link.GetParent(list.relation->farEnd))
+                        NoteTakenOut(*object, *list.id, *other);
+}
+
 bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, ItemFinder& finder)
 {
     std::vector<Place> places;
@@ -193,13 +247,18 @@ bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, Item
             places.push_back({&parent, child.GetIntAttribute("end")});
         });
 
-    if (entry.IsShared() && IsWhole(item)) {
+    if (entry.IsShared() && item.HasAttribute("whole")) {
         // All are left unless all stay, so that the first one is the first again.
-        const std::vector<iDBObject*> present = NamedParentsOf(entry, object);
+        std::vector<iDBObject*> present = NamedParentsOf(entry, object);
+        if (!IsWhole(item)) {
+            TakeOut(entry, object, item, finder);
+            std::erase_if(present,
+                          [&](iDBObject* parent) { return !std::ranges::count(places, parent, &Place::parent); });
+        }
         if (!std::ranges::equal(present, places, {}, {}, &Place::parent))
             for (iDBObject* parent : present)
                 Leave(entry, object, *parent);
-    } else if (iDBObject* first = hasFirst || IsRest(item) ? nullptr : object.GetParent(entry.id)) {
+    } else if (iDBObject* first = hasFirst ? nullptr : object.GetParent(entry.id)) {
         Leave(entry, object, *first);
     }
     for (const Place& place : places) {
@@ -222,6 +281,8 @@ void EnterOwnerTold(const StorageTable& table, iDBObject& object, iStorageItem& 
 
 void ReadLinks(const Entry& entry, iDBObject& object, iStorageItem& list, ItemFinder& finder)
 {
+    if (!IsWhole(list))
+        TakeOut(entry, object, list, finder);
     LinkList links(entry, object, finder);
     ForListed(list, *entry.parent->type, finder,
               [&](iDBObject& other, const iStorageItem& item) { links.Read(other, item); });

@@ -24,6 +24,15 @@ template <class Visit> void ForReferences(const StorageTable::Entry& relation, i
         });
 }
 
+// Of the objects that a list names: users have taken it out.
+bool IsTakenOut(const iStorageItem& listed);
+bool IsIn(const StorageTable::Entry& list, const iDBObject& object, const iDBObject& other);
+// Does so again.
+void TakeOut(const StorageTable::Entry& list, iDBObject& object, iStorageItem& item, ItemFinder& finder);
+
+// A link that the host deletes, while it is still whole.
+void NoteDeletedLink(const iDBObject& link);
+
 // Puts the object under the parents that one child item names. False when it names a type that there isn't.
 bool ReadParents(const StorageTable::Entry& entry, iDBObject& object, iStorageItem& item, ItemFinder& finder);
 

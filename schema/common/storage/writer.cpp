@@ -2,6 +2,7 @@
 
 #include "core/storage/client_path.h"
 #include "platform/database/loader.h"
+#include "platform/database/taken_out.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
 
@@ -201,10 +202,11 @@ private:
             WritePosition(entry, *first, *child);
         if (!entry.IsShared())
             return;
-        child->SetIntAttribute("whole", 1);
+        child->SetIntAttribute("whole", m_names.AreListsWhole());
         for (std::int64_t i = 1; iDBObject* further = first ? m_object->GetParentAt(entry.id, i) : nullptr; ++i)
             if (const SYS_String item = m_names.Of(*further); !item.empty())
                 WritePosition(entry, *further, Listed(*child, item));
+        WriteTakenOut(entry, *child, item);
     }
 
     void WritePosition(const Entry& entry, const iDBObject& parent, iStorageItem& item) const
@@ -222,7 +224,7 @@ private:
         iStorageItem* const list = IsDue(entry) ? EmptyChild(entry) : nullptr;
         if (!list)
             return;
-        list->SetIntAttribute("whole", 1);
+        list->SetIntAttribute("whole", m_names.AreListsWhole());
         if (!m_object)
             return;
         ForChildren(*m_object, entry.id, [&](iDBObject& link) {
@@ -230,6 +232,20 @@ private:
             if (const SYS_String item = other ? m_names.Of(*other) : SYS_String(); !item.empty())
                 WriteLink(StorageTable::Of(*entry.parent->link), link, Listed(*list, item));
         });
+        WriteTakenOut(entry, *list, "");
+    }
+
+    // But not what is there again, as the first or another one.
+    void WriteTakenOut(const Entry& entry, iStorageItem& list, const SYS_String& first) const
+    {
+        if (m_names.AreListsWhole() || !m_object)
+            return;
+        for (const std::int64_t uid : TakenOutOf(*m_object, *entry.id)) {
+            iDBObject* const other = m_object->GetDatabase()->GetByUID(entry.parent->type->id, uid);
+            const SYS_String item = other ? m_names.Of(*other) : SYS_String();
+            if (!item.empty() && item != first && !list.GetChild(item.c_str()))
+                Listed(list, item).SetIntAttribute("out", 1);
+        }
     }
 
     void WriteLink(const StorageTable& table, iDBObject& link, iStorageItem& item) const
@@ -255,7 +271,7 @@ private:
 
 bool IsDecided(const StorageTable& table, const Handle& object)
 {
-    return table.comesBack && std::ranges::any_of(table.entries, [&](const Entry& entry) {
+    return table.comesBack && object.IsModified() && std::ranges::any_of(table.entries, [&](const Entry& entry) {
                return entry.id && (object.IsModified(entry.id) || object.IsLocked(entry.id));
            });
 }

@@ -4,6 +4,7 @@
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPin.h"
+#include "schema/board/BeoVariant.h"
 #include "schema/general/GoAttribute.h"
 #include "schema/verification/GoHazardData.h"
 #include "tests/core/sessions.h"
@@ -23,6 +24,8 @@ const Sessions::Board Layout = {
     {Uid<DVQ_BeoComponent>(1), {Name("R1")}},
     {Uid<DVQ_BeoPin>(1), {Name("1"), Parent(Uid<DVQ_BeoComponent>(1)), Parent(Uid<DVQ_BeoNet>(1))}},
     {Uid<DVQ_GoAttribute>(1), {Name("Value"), Parent(Uid<DVQ_BeoComponent>(1))}},
+    {Uid<DVQ_BeoVariant>(1), {Name("Ann")}},
+    {Uid<DVQ_BeoVariant>(2), {Name("Ben")}},
 };
 const Sessions::Board Verification = {{Uid<DVQ_GoHazardData>(1), {Name("Too close")}},
                                       {Uid<DVQ_GoHazardData>(2), {Name("Too close")}}};
@@ -113,13 +116,19 @@ TEST(DecisionDocuments, OfTwoTheLaterReplacesOnlyWhatItTells)
         sessions.design->Save(tree->GetRoot(), true);
         return tree;
     };
-    const auto ann = decided([](Design& design) {
+    const auto putInto = [](Design& design, int variant) {
+        auto component = design.Get<DVQ_BeoComponent>(1);
+        design.Get<DVQ_BeoVariant>(variant).IncludeBeoComponent(component);
+    };
+    const auto ann = decided([&](Design& design) {
+        putInto(design, 1);
         design.Get<DVQ_GoHazardData>(1).SetNotes("by Ann");
         design.Get<DVQ_BeoNet>(1).SetSensitive(true);
         design.Get<DVQ_BeoNet>(2).SetNetClassName("Ann's");
         design.Get<DVQ_BeoNet>(2).SetNoisy(true);
     });
-    const auto ben = decided([](Design& design) {
+    const auto ben = decided([&](Design& design) {
+        putInto(design, 2);
         design.Get<DVQ_GoHazardData>(1).SetRank(7);
         design.Get<DVQ_BeoNet>(3).SetSensitive(true);
         design.Get<DVQ_BeoNet>(2).SetNetClassName("Ben's");
@@ -146,6 +155,8 @@ TEST(DecisionDocuments, OfTwoTheLaterReplacesOnlyWhatItTells)
         EXPECT_TRUE(design.Get<DVQ_BeoNet>(1).IsSensitive());
         EXPECT_TRUE(design.Get<DVQ_BeoNet>(3).IsSensitive());
         EXPECT_EQ("Ben's", design.Get<DVQ_BeoNet>(2).GetNetClassName());
+        EXPECT_EQ(0, design.Get<DVQ_BeoVariant>(1).GetBeoComponentCount());
+        EXPECT_EQ(1, design.Get<DVQ_BeoVariant>(2).GetBeoComponentCount());
         EXPECT_TRUE(design.Get<DVQ_BeoNet>(2).IsNoisy());
     }
 }

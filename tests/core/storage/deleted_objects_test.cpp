@@ -140,6 +140,24 @@ TEST(DeletedObjects, AreThereAgainAsClientsSendThemOnceThatIsTakenBack)
         }
 }
 
+// Of two symbols with one name, nothing tells which one is left.
+TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoWithinADeletedOwner)
+{
+    const auto sheet = [](const std::vector<int>& symbols) {
+        Sessions::Board board = {{Uid<DVQ_FeoSheet>(1), {Name("Sheet")}}};
+        for (const int uid : symbols)
+            board.push_back({Uid<DVQ_FeoSymbolInstance>(uid), {Name("I1"), Parent(Uid<DVQ_FeoSheet>(1))}});
+        return board;
+    };
+    Sessions sessions;
+    const Design& design = sessions.Begin(sheet({1, 2}));
+    Delete<DVQ_FeoSymbolInstance>(design, 1);
+    Delete<DVQ_FeoSheet>(design, 1);
+    sessions.Save();
+    EXPECT_TRUE(sessions.Begin(sheet({1})).Get<DVQ_FeoSymbolInstance>(1).IsValid());
+    EXPECT_FALSE(sessions.Begin(sheet({1, 2})).Get<DVQ_FeoSymbolInstance>(1).IsValid());
+}
+
 TEST(DeletedObjects, TakeAlongWhatUsersGaveThem)
 {
     for (const bool isDeletedAtOnce : {true, false}) {

@@ -6,6 +6,8 @@
 #include "schema/board/AssemblyVariant.h"
 #include "schema/board/AssemblyVariantCompLink.h"
 #include "schema/board/BeoComponent.h"
+#include "schema/board/BeoDiffPair.h"
+#include "schema/board/BeoDiffPairLink.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoVariant.h"
@@ -175,43 +177,92 @@ TEST(Lists, AreKeptWhileMembersAreMissing)
             }
 }
 
-// What a user has taken out stays out, also while nothing is there that he has put it in.
+// What a user has taken out stays out, and what a client puts in later comes in.
 TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
 {
-    const auto variants = [](const std::vector<int>& uids) {
-        Sessions::Board board = Part(9);
-        for (const int uid : uids) {
-            board.push_back(Named<DVQ_BeoVariant>(uid)[0]);
-            if (uid <= 2)
-                board.back().calls.push_back(Child(Uid<DVQ_BeoComponent>(9)));
-        }
-        return board;
+    struct ClientList {
+        const char* name;
+        Sessions::Board object;
+        Sessions::Board (*send)(int holder);
+        void (*put)(const Design& design, int holder, bool isIn);
+        bool (*holds)(const Design& design, int holder);
+        DVQ_UID uid;
     };
-    const auto& [name, others, send, put, holds] = Lists[0];
-    const struct {
-        std::vector<int> takenOut, putIn, there, held;
-    } cases[] = {
-        {{1}, {}, {1, 2, 3}, {2}},   {{1}, {}, {1, 3}, {}},        {{1}, {3}, {1, 2}, {2}},
-        {{1, 2}, {}, {1, 2, 3}, {}}, {{1, 2}, {3}, {1, 2}, {}},    {{1, 2}, {3}, {1, 2, 3}, {3}},
-        {{}, {3}, {1, 2}, {1, 2}},   {{}, {3}, {2, 3, 4}, {2, 3}},
+    const ClientList lists[] = {
+        {"the variants of a part", Part(9), Lists[0].send, Lists[0].put, Lists[0].holds, Uid<DVQ_BeoComponent>(9)},
+        {"the pairs of a net", Named<DVQ_BeoNet>(9), Named<DVQ_BeoDiffPair>,
+         [](const Design& design, int holder, bool isIn) {
+             auto net = design.Get<DVQ_BeoNet>(9);
+             auto pair = design.Get<DVQ_BeoDiffPair>(holder);
+             isIn ? pair.IncludeBeoNet(net) : pair.ExcludeBeoNet(net);
+         },
+         [](const Design& design, int holder) {
+             DVQ_BeoNet net;
+             DVQ_BeoDiffPairLink link;
+             return bool(design.Get<DVQ_BeoDiffPair>(holder).GetNextBeoNet(&net, &link));
+         },
+         Uid<DVQ_BeoNet>(9)},
     };
-    for (const auto& [takenOut, putIn, there, held] : cases)
-        for (const bool areLasting : {true, false}) {
-            SCOPED_TRACE(areLasting ? "lasting UIDs" : "UIDs that may change");
-            Sessions sessions(areLasting);
-            const Design& first = sessions.Begin(variants({1, 2, 3}));
-            for (const int variant : takenOut)
-                put(first, variant, false);
-            for (const int variant : putIn)
-                put(first, variant, true);
-            sessions.Save();
-            const Design& next = sessions.Begin(variants(there));
-            std::vector<int> heldNow;
-            std::ranges::copy_if(there, std::back_inserter(heldNow),
-                                 [&, &holds = holds](int variant) { return holds(next, variant); });
-            EXPECT_EQ(held, heldNow) << "taken out of " << testing::PrintToString(takenOut) << ", put into "
-                                     << testing::PrintToString(putIn) << ", there " << testing::PrintToString(there);
-        }
+    struct Session {
+        std::vector<int> there, sentIn, held; // at the beginning
+        std::vector<int> putIn = {}, takenOut = {};
+        std::vector<int> deleted = {}; // by the client, before the end of the session
+    };
+    using Many = std::vector<int>;
+    const Many all{1, 2, 3}, sent{1, 2};
+    const std::vector<Session> stories[] = {
+        {{all, sent, sent, {}, {1}}, {all, sent, {2}}, {{1, 3}, {1}, {}}, {all, sent, {2}}},
+        {{all, sent, sent, {3}, {1}},
+         {{1, 2}, {1, 2}, {2}},
+         {{1, 2}, {1, 2}, {2}},
+         {{1}, {1}, {}},
+         {all, sent, {2, 3}}},
+        {{all, sent, sent, {}, {1, 2}}, {all, sent, {}}, {{2}, {2}, {}}, {{1, 3}, {1}, {}}, {all, sent, {}}},
+        {{all, sent, sent, {3}, {1, 2}}, {{1, 2}, {1, 2}, {}}, {{1, 2}, {1, 2}, {}}, {all, sent, {3}}},
+        {{all, sent, sent, {3}}, {{1, 2}, {1, 2}, {1, 2}}, {{2, 3, 4}, {2}, {2, 3}}},
+        {{all, sent, sent, {}, {1}}, {all, {2}, {2}}, {all, sent, {2}}}, // the client takes it out, too, for once
+        // nothing is there that the user has left in
+        {{all, sent, sent, {3}, {1}},
+         {{1, 4}, {1, 4}, {4}},
+         {{1, 4}, {1, 4}, {4}},
+         {{1, 4}, {1}, {}},
+         {{1, 3, 4}, {1, 4}, {3, 4}}},
+        {{all, sent, sent, {3}, {1}, {1}}, {{2, 3}, {2}, {2, 3}}, {all, sent, {2, 3}}},
+        {{all, sent, sent, {3}, {1}, {3, 1}}, {all, sent, {2, 3}}},
+        // changed meanwhile
+        {{all, sent, sent, {}, {1}}, {{2, 3}, {2}, {2}, {3}}, {all, sent, {2, 3}, {1}}, {all, sent, all}},
+        {{all, sent, sent, {3}, {1}},
+         {{1, 4}, {1, 4}, {4}, {}, {4}},
+         {{1, 2, 4}, {1, 2, 4}, {2}},
+         {{1, 2, 3, 4}, {1}, {2, 3}}},
+    };
+    for (const auto& [name, object, send, put, holds, uid] : lists)
+        for (const bool areLasting : {true, false})
+            for (const auto& story : stories) {
+                Sessions sessions(areLasting);
+                for (const Session& session : story) {
+                    SCOPED_TRACE(testing::Message() << name << (areLasting ? ", lasting UIDs" : "") << ", story "
+                                                    << &story - stories << ", session " << &session - &story[0]);
+                    Sessions::Board board = object;
+                    for (const int holder : session.there) {
+                        board.push_back(send(holder)[0]);
+                        if (std::ranges::count(session.sentIn, holder))
+                            board.back().calls.push_back(Child(uid));
+                    }
+                    const Design& design = sessions.Begin(board);
+                    Many held;
+                    std::ranges::copy_if(session.there, std::back_inserter(held),
+                                         [&, &holds = holds](int holder) { return holds(design, holder); });
+                    EXPECT_EQ(session.held, held);
+                    for (const int holder : session.putIn)
+                        put(design, holder, true);
+                    for (const int holder : session.takenOut)
+                        put(design, holder, false);
+                    for (const int holder : session.deleted)
+                        sessions.design->OnDeleteObject(send(holder)[0].object);
+                    sessions.Save();
+                }
+            }
 }
 
 // What waits speaks of them all the same.
@@ -266,6 +317,7 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
 {
     Sessions::Board board = Part(1), part = Part(9);
     part.push_back({Uid<DVQ_GoAttribute>(9), {Name("Value"), Parent(Uid<DVQ_BeoComponent>(9))}});
+    part.push_back({Uid<DVQ_GoAttribute>(8), {Name("Moved"), Parent(Uid<DVQ_BeoComponent>(9))}});
     std::ranges::copy(part, std::back_inserter(board));
     const auto described = [](const Design& design) {
         const auto component = design.Get<DVQ_BeoComponent>(9);
@@ -277,7 +329,9 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
             attributes.insert(attribute.GetName() + '=' + attribute.GetValue());
         for (const std::string& attribute : attributes)
             text += ' ' + attribute;
-        return text + ' ' + std::to_string(design.GetCount(&Design::DBUID_GoAttribute));
+        DVQ_BeoComponent place;
+        design.Get<DVQ_GoAttribute>(8).GetParentHandle(place);
+        return text + ' ' + std::to_string(design.GetCount(&Design::DBUID_GoAttribute)) + ' ' + place.GetName();
     };
     for (int way = 0; way < 8; ++way) {
         const bool isDecidedBefore = way & 1, isSavedMeanwhile = way & 2, isOwnerFirst = way & 4;
@@ -293,6 +347,8 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
         component.SetModelID("mine");
         design->Get<DVQ_BeoPin>(9).SetPackageDelay(5);
         design->Get<DVQ_GoAttribute>(9).SetValue("mine");
+        auto moved = design->Get<DVQ_GoAttribute>(8);
+        design->Get<DVQ_BeoComponent>(1).IncludeGoAttribute(moved);
         const std::string decided = described(*design);
         if (isDecidedBefore) {
             sessions.Save();

@@ -48,12 +48,11 @@ void DeleteComponents(client::Design& design)
         component.Delete();
 }
 
-Snapshot Completed(client::Design& design)
+void ReceiveAll(client::Design& design)
 {
     design.Clear();
     Send(design);
     design.OnEndLoad();
-    return SnapshotOf(design);
 }
 
 // What users have decided, on findings too, which come later.
@@ -80,7 +79,8 @@ documents::Lines SaveDecisions(client::Design& design)
 TEST(ScarceMemory, LeavesTheDatabaseUsable)
 {
     client::Design unharmed;
-    const Snapshot expected = Completed(unharmed);
+    ReceiveAll(unharmed);
+    const Snapshot expected = SnapshotOf(unharmed);
 
     const struct {
         const char* name;
@@ -103,7 +103,8 @@ TEST(ScarceMemory, LeavesTheDatabaseUsable)
             fails = FailsAllocations(number, number, [&, &work = run] { work(design); });
             SaveAndLoad(design);
             design.OnEndLoad();
-            EXPECT_EQ("", Differences(expected, Completed(design)));
+            ReceiveAll(design);
+            EXPECT_EQ("", Differences(expected, SnapshotOf(design)));
         }
     }
 }
@@ -113,7 +114,7 @@ TEST(ScarceMemory, LosesNoDecisions)
     SCL::cStorageTree decisions;
     {
         client::Design design;
-        Completed(design);
+        ReceiveAll(design);
         Decide(design);
         design.Save(decisions.GetRoot(), true);
     }
@@ -134,7 +135,7 @@ TEST(ScarceMemory, LosesNoDecisions)
         }
     };
     client::Design unharmed;
-    Completed(unharmed);
+    ReceiveAll(unharmed);
     runUpTo(unharmed, Save);
     const Snapshot expected = SnapshotOf(unharmed);
     const documents::Lines saved = SaveDecisions(unharmed);
@@ -142,17 +143,18 @@ TEST(ScarceMemory, LosesNoDecisions)
 
     for (const Work work : {Load, EndOfLoad, Save}) {
         bool fails = true;
-        for (long number = 1; fails && !HasFailure(); number += 1 + number / 20) {
+        for (long number = 1; fails && !HasFailure(); ++number) {
             SCOPED_TRACE(testing::Message() << "work " << work << ", allocation " << number);
             client::Design design;
-            Completed(design);
+            ReceiveAll(design);
             runUpTo(design, work);
             fails = FailsAllocations(number, number, [&, work = work] { run(design, work); });
             runUpTo(design, Save, work); // the host tries again
             // What a load has left without a name does no harm. The end of a load may leave shapes half made.
-            Snapshot lost;
-            std::ranges::set_difference(expected, SnapshotOf(design), std::inserter(lost, lost.end()));
-            EXPECT_EQ(Snapshot(), work == EndOfLoad ? Snapshot() : lost);
+            if (Snapshot lost; work != EndOfLoad) {
+                std::ranges::set_difference(expected, SnapshotOf(design), std::inserter(lost, lost.end()));
+                EXPECT_EQ(Snapshot(), lost);
+            }
             EXPECT_EQ(saved, SaveDecisions(design));
         }
     }

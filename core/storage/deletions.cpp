@@ -34,15 +34,26 @@ void Deletions::Register(const TypeFacts& type, const std::string& item, bool is
     m_types[&type].items.try_emplace(item, deletion).first->second.isTakenBack = false;
 }
 
-void Deletions::Withdraw(const TypeFacts& type, const std::string& path)
+void Deletions::Withdraw(const TypeFacts& type, const std::string& path, const iDatabase& design)
 {
     const StorageTable& table = StorageTable::Of(type);
     for (auto& [item, deletion] : m_types[&type].items) {
-        // Decisions tell what has no name by its UID.
-        const std::string end = deletion.ownerType ? EndOf(*deletion.ownerType, MarkOf(deletion.ownerUID)) : "";
-        deletion.isTakenBack = deletion.isTakenBack || HasPath(table, item, deletion.uid, path) ||
-                               HasPath(table, deletion.name + MarkOf(deletion.uid) + end, deletion.uid, path);
+        const std::string present = deletion.uid ? PresentPathOf({&type, *deletion.uid, design}, design) : item;
+        if (HasPath(table, item, deletion.uid, path) || HasPath(table, present, deletion.uid, path))
+            deletion.isTakenBack = true;
     }
+}
+
+std::string Deletions::PresentPathOf(const ClientOwner& object, const iDatabase& design)
+{
+    const Deletion* const deletion = OfOwner(object);
+    if (!deletion && !object.object)
+        return "";
+    const StorageTable& table = StorageTable::Of(*object.type);
+    const SYS_String name = deletion ? SYS_String(deletion->name) : ClientNameOf(table, *object.object);
+    const ClientOwner owner = deletion ? deletion->Owner(design) : ClientOwner(table, *object.object);
+    const std::string path = name.empty() ? MarkOf(object.uid) : std::string(name);
+    return owner.type && !table.owners.empty() ? path + EndOf(*owner.type, PresentPathOf(owner, design)) : path;
 }
 
 bool Deletions::HasAny(const TypeFacts& type)

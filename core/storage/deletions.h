@@ -24,7 +24,7 @@ public:
 
     // What only a document tells isn't decided here.
     void Register(const TypeFacts& type, const std::string& item, bool isDecided);
-    void Withdraw(const TypeFacts& type, const std::string& path);
+    void Withdraw(const TypeFacts& type, const std::string& path, const qor_ns::SDBAIF::iDatabase& design);
     // An object that the host deletes, while it is still whole.
     void Enter(iDBObject& object);
     void Clear() { m_types.clear(); }
@@ -46,6 +46,9 @@ private:
         Items items;
         std::unordered_map<std::int64_t, std::string> byUID; // maybe those of former ones, too
     };
+    // By which clients know an object now, be it deleted or not. Without a name, the UID tells it.
+    std::string PresentPathOf(const ClientOwner& object, const qor_ns::SDBAIF::iDatabase& design);
+
     std::unordered_map<const TypeFacts*, OfOneType> m_types;
 };
 

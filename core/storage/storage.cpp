@@ -72,7 +72,7 @@ void Storage::RegisterDeletion(const TypeFacts& type, const SYS_String& item, bo
 {
     if (isDeleted)
         return deletions.Register(type, item, true);
-    deletions.Withdraw(type, item);
+    deletions.Withdraw(type, item, *m_design.GetObject());
     decisions.WithdrawDeletion(type, item);
 }
 

@@ -34,10 +34,10 @@ public:
     const std::vector<Decision>& All() const { return m_all; }
 
 private:
+    // Once users have changed in which variants a component is, those that its client tells are among them.
+    void AddVariants(const RandomBoard& now);
     int OwnerOf(int number, const RandomBoard& now) const;
     bool IsWithin(int number, int owner, const RandomBoard& now) const;
-    // With a deleted thing goes what users have decided on its parts.
-    void DropParts(const RandomBoard& now);
     // The host's own that was made for them stay.
     void Drop(const std::function<bool(const Decision&)>& isDropped);
 

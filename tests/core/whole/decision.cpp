@@ -34,13 +34,17 @@ template <class T> T Own(const std::string& name, const Design& design)
     return own;
 }
 
+const ChildFacts& RelationOf(const Handle& parent, const Handle& child)
+{
+    return *std::ranges::find_if(parent.GetFacts().children, [&](const ChildFacts& relation) {
+        return std::ranges::find(relation.types, &child.GetFacts()) != relation.types.end();
+    });
+}
+
 // False where the child is there already.
 bool MoveTo(Handle& parent, Handle& child)
 {
-    const auto holds = [&](const ChildFacts& relation) {
-        return std::ranges::find(relation.types, &child.GetFacts()) != relation.types.end();
-    };
-    const ChildFacts& relation = *std::ranges::find_if(parent.GetFacts().children, holds);
+    const ChildFacts& relation = RelationOf(parent, child);
     if (parent.GetHandle()->IsIncluded(relation.id, child.GetHandle()))
         return false;
     if (relation.include)
@@ -92,8 +96,8 @@ void Couple(const std::string& one, const std::string& other, const Design& desi
 
 std::string Decision::Tell(const RandomBoard& board) const
 {
-    const char* const kinds[] = {"value", "lock",    "name",     "own",  "model",   "selector",
-                                 "group", "variant", "coupling", "move", "deletion"};
+    const char* const kinds[] = {"value", "lock",   "name",     "own",      "model", "selector",
+                                 "group", "put in", "take out", "coupling", "move",  "deletion"};
     return std::string(kinds[kind]) + ' ' + name + ' ' + text + " on " + board.Tell(thing) +
            (target ? " to " + board.Tell(target) : "") + "; ";
 }
@@ -122,7 +126,9 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
     }
     case Decision::NewName:
         return object->SetValue(*type.Property("Name"), text);
-    case Decision::Variants:
+    case Decision::TakeOut:
+        return target && target->GetHandle()->Exclude(RelationOf(*target, *object).id, object->GetHandle()) > 0;
+    case Decision::PutIn:
     case Decision::Move:
         return target && MoveTo(*target, *object);
     case Decision::Coupling:

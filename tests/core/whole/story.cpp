@@ -18,15 +18,7 @@ void Story::Open()
         m_sent = {};
         Revise();
     }
-    std::set<const Sort*> lasting;
-    const bool isForgetful = m_chance.Below(2);
-    text += "\n  called lasting: ";
-    for (const Sort* sort : AllSorts)
-        if (m_client.HasLastingUIDs(*sort) && !(isForgetful && m_chance.Below(4) == 0)) {
-            lasting.insert(sort);
-            text += sort->type.name + std::string(", ");
-        }
-    CallLasting(lasting);
+    CallLasting(m_sent.lasting);
 
     std::vector<int> first, later;
     for (const Sender sender : {Sender::Layout, Sender::Verification, Sender::Constraints, Sender::Schematic})
@@ -67,6 +59,14 @@ void Story::Revise()
             text += m_client.TakeAway(number);
     }
     m_client.Number();
+
+    text += "\n  called lasting: ";
+    const bool isForgetful = m_chance.Below(2);
+    for (const Sort* sort : AllSorts)
+        if (m_client.HasLastingUIDs(*sort) && !(isForgetful && m_chance.Below(4) == 0)) {
+            m_sent.lasting.insert(sort);
+            text += sort->type.name + std::string(", ");
+        }
 }
 
 void Story::Begin(Sender sender, std::vector<int>& first, std::vector<int>& later)

@@ -29,21 +29,25 @@ void Story::Decide(bool isComplete)
         return;
     using enum Decision::Kind;
     const Sort& sort = *m_sent.things.at(thing).sort;
-    Decision decision{
-        m_chance.Any({Value, Value, Lock, NewName, Own, Model, Selection, Group, Variants, Coupling, Move, Deletion}),
-        thing, m_chance.NewText("d")};
+    Decision decision{m_chance.Any({Value, Value, Lock, NewName, Own, Model, Selection, Group, PutIn, TakeOut, Coupling,
+                                    Move, Deletion}),
+                      thing, m_chance.NewText("d")};
     // Nets aren't made yet, the name of a pin begins with that of its component, which may be about to change, what
-    // waits for a part of something deleted has no path any more, and what waits for itself comes back with it.
+    // waits for a part of something deleted has no path any more, what waits for itself comes back with it, and what
+    // waits for a list is added to it.
     const bool isDecided =
         std::ranges::any_of(m_decided.All(), [&](const Decision& each) { return each.thing == thing; });
-    if (!isComplete && (decision.kind == Coupling || (decision.kind == NewName && &sort == &Pin) ||
-                        (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided))))
+    if (!isComplete &&
+        (decision.kind == Coupling || decision.kind == TakeOut || (decision.kind == NewName && &sort == &Pin) ||
+         (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided))))
         return;
     if (decision.kind == Own)
         decision.name = "Note " + decision.text;
     if (decision.kind == Move)
         decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
-    if (decision.kind == Variants && &sort == &Component)
+    if (decision.kind == TakeOut && &sort == &Component)
+        decision.target = m_sent.things.at(thing).place;
+    if (decision.IsAboutVariant() && &sort == &Component && !decision.target)
         decision.target = m_client.AnyOf({&Variant});
     if (decision.kind == Coupling && &sort == &Signal)
         decision.target = m_client.AnyOf({&Signal});
@@ -108,8 +112,9 @@ void Story::GoOn()
         const auto old = m_sent.things.find(number);
         const bool isKnown = old != m_sent.things.end();
         // The exchange takes no relation back, and the electrical net of a former signal stays.
-        const bool leavesTraces =
-            thing.sort == &Signal || (isKnown && old->second.place && things.contains(number) && !thing.place);
+        const bool leavesPlace = isKnown && old->second.place && things.contains(number) &&
+                                 (thing.sort == &Component ? old->second.place != thing.place : !thing.place);
+        const bool leavesTraces = thing.sort == &Signal || leavesPlace;
         return !m_there.contains(thing.sort->sender) || leavesTraces || m_decided.IsTarget(number) ||
                (isKnown && m_decided.IsDeleted(number, m_sent));
     };

@@ -69,7 +69,7 @@ private:
             qor_ns::SCL::Copy(child, *CopyHead(table.type, item).GetChild(child.ViewName().data(), true));
     }
 
-    // Without those that it names in vain. What is there has been applied if the item's own object is there, too.
+    // Without those that it names in vain, and those that count already.
     void CopyRelation(const StorageTable& table, const Entry& entry, iStorageItem& item, iStorageItem& child)
     {
         const bool isThere = m_decisions.IsThere(item);
@@ -80,17 +80,15 @@ private:
             return;
         iStorageItem& copy = *CopyHead(table.type, item).GetChild(child.ViewName().data(), true);
         qor_ns::SCL::Copy(child, copy);
-        const bool isRead = isThere && !m_decisions.Waits(entry, child);
+        const bool counts = isThere && !m_decisions.Waits(entry, child);
         ForReferences(entry, copy, [&](const Reference& other, iStorageItem& told) {
-            if (m_decisions.MayCome(other) && !(isRead && m_decisions.Find(other)))
+            if (m_decisions.MayCome(other) && !(counts && m_decisions.Find(other)))
                 return CopyHeadOf(other);
             if (&told != &copy)
                 return told.Remove();
             copy.SetStringAttribute("value", "");
             copy.SetStringAttribute("item", "");
         });
-        if (copy.HasAttribute("whole"))
-            copy.SetIntAttribute("whole", 0);
     }
 
     Decisions& m_decisions;

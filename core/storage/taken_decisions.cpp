@@ -1,6 +1,5 @@
 #include "core/storage/taken_decisions.h"
 
-#include "platform/database/taken_out.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/writer.h"
 
@@ -21,8 +20,9 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
     for (const ChildFacts& relation : type.children) {
         ForChildren(object, relation.id,
                     [&](iDBObject& child) { keepOther(relation.link ? child.GetParent(relation.farEnd) : &child); });
-        for (const std::int64_t uid : TakenFrom(object, relation.link ? *relation.farEnd : *relation.id))
-            keepOther(object.GetDatabase()->GetByUID(relation.types.front()->id, uid));
+        for (iDBObject* other :
+             object.GetDatabase()->GetTakenOut().From(object, (relation.link ? relation.farEnd : relation.id)->id))
+            keepOther(other);
     }
 }
 

@@ -26,10 +26,4 @@ const DBUID& ClientOwnerID()
     return id;
 }
 
-const DBUID& TakenOutID()
-{
-    static const DBUID id = Note("?Client\nTakenOut");
-    return id;
-}
-
 } // namespace qor_ns::SDBAIF

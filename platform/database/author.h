@@ -41,7 +41,5 @@ const DBUID& ClientNameID();
 const DBUID& ClientOwnerID();
 inline constexpr char NoName[] = "\n";
 inline constexpr int NoOwner = -1;
-// What somebody else has taken out of the object's lists.
-const DBUID& TakenOutID();
 
 } // namespace qor_ns::SDBAIF

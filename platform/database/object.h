@@ -6,6 +6,7 @@
 #include "platform/core/string.h"
 #include "platform/database/geometry.h"
 #include "platform/database/schema_id.h"
+#include "platform/database/taken_out.h"
 
 #include <cstdint>
 
@@ -224,6 +225,8 @@ public:
             TellListeners();
     }
 
+    TakenOut& GetTakenOut() { return m_takenOut; }
+
     // Null when there is none of the name and none is to be made.
     virtual iGeomStackup* GetGeomStackup(const char* name, bool create) = 0;
 
@@ -233,6 +236,8 @@ protected:
 
 private:
     virtual void TellListeners() = 0;
+
+    TakenOut m_takenOut;
 };
 
 // A new, empty design database. The caller holds the first reference.

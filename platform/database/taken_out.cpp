@@ -1,51 +1,32 @@
 #include "platform/database/taken_out.h"
 
-#include "platform/database/author.h"
-
-#include <algorithm>
-#include <sstream>
+#include <limits>
 
 namespace qor_ns::SDBAIF {
 
-// The note is a text of pairs: the number of the list, negative on the other side, and the UID.
-static std::vector<std::int64_t> Noted(const iDBObject& object, int list)
+void TakenOut::Enter(iDBObject& object, int list, iDBObject& other)
 {
-    SYS_String all;
-    std::vector<std::int64_t> uids;
-    if (!object.GetProp(&TakenOutID(), all))
-        return uids;
-    std::istringstream text(all);
-    std::int64_t uid;
-    for (int number; text >> number >> uid;)
-        if (number == list)
-            uids.push_back(uid);
-    return uids;
+    m_all.emplace(&object, list, &other);
+    m_all.emplace(&other, -list, &object);
 }
 
-static void Note(iDBObject& object, int list, const iDBObject& other)
+void TakenOut::Leave(iDBObject& either)
 {
-    std::int64_t uid;
-    if (!other.GetUID(uid) || std::ranges::count(Noted(object, list), uid))
-        return;
-    SYS_String all;
-    object.GetProp(&TakenOutID(), all);
-    object.SetProp(&TakenOutID(), all + std::to_string(list) + ' ' + std::to_string(uid) + ' ');
+    auto next = m_all.lower_bound({&either, std::numeric_limits<int>::min(), nullptr});
+    while (next != m_all.end() && std::get<0>(*next) == &either) {
+        const auto [object, list, other] = *next;
+        m_all.erase({other, -list, object});
+        next = m_all.erase(next);
+    }
 }
 
-void NoteTakenOut(iDBObject& object, const DBUID& list, iDBObject& other)
+std::vector<iDBObject*> TakenOut::Of(iDBObject& object, int list) const
 {
-    Note(object, list.id, other);
-    Note(other, -list.id, object);
-}
-
-std::vector<std::int64_t> TakenOutOf(const iDBObject& object, const DBUID& list)
-{
-    return Noted(object, list.id);
-}
-
-std::vector<std::int64_t> TakenFrom(const iDBObject& other, const DBUID& list)
-{
-    return Noted(other, -list.id);
+    std::vector<iDBObject*> others;
+    for (auto next = m_all.lower_bound({&object, list, nullptr});
+         next != m_all.end() && std::get<0>(*next) == &object && std::get<1>(*next) == list; ++next)
+        others.push_back(std::get<2>(*next));
+    return others;
 }
 
 } // namespace qor_ns::SDBAIF

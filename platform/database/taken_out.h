@@ -1,17 +1,28 @@
 #pragma once
 
-#include "platform/database/object.h"
-
+#include <set>
+#include <tuple>
 #include <vector>
 
-// Clients fill the lists of parents and links that an object can have several of, and do so again in each session. What
-// users take out of them has to stay out, so both sides note it while the program runs.
 namespace qor_ns::SDBAIF {
 
-void NoteTakenOut(iDBObject& object, const DBUID& list, iDBObject& other);
-// The UIDs of the others, whether they are there again by now or not.
-std::vector<std::int64_t> TakenOutOf(const iDBObject& object, const DBUID& list);
-// Those of the objects from whose lists the other one has been taken.
-std::vector<std::int64_t> TakenFrom(const iDBObject& other, const DBUID& list);
+class iDBObject;
+
+// Clients fill the lists of parents and links that an object can have several of, and do so again in each session. What
+// users take out of them has to stay out, so a design keeps it as long as both are there.
+class TakenOut {
+public:
+    // The list is told by the number of its relation.
+    void Enter(iDBObject& object, int list, iDBObject& other);
+    void Leave(iDBObject& either);
+
+    // In no order. Some may be in the list again by now.
+    std::vector<iDBObject*> Of(iDBObject& object, int list) const;
+    // The objects from whose lists the other one has been taken.
+    std::vector<iDBObject*> From(iDBObject& other, int list) const { return Of(other, -list); }
+
+private:
+    std::set<std::tuple<iDBObject*, int, iDBObject*>> m_all; // each twice, from both sides
+};
 
 } // namespace qor_ns::SDBAIF

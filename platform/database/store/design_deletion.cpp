@@ -52,9 +52,9 @@ template <class Visit> void ForEachFollower(const Object& parent, Visit visit)
 
 // Listeners hear of each object that goes while it is still whole, unless a larger operation is under way. They may
 // change anything meanwhile, but an object that is leaving takes part in no new relation, and is deleted only here. If
-// a listener throws, the others are told nevertheless, and all the objects go; but all stay while those who keep account
-// of the design lack the memory for that. A host that deletes an object has not modified those that stay, unless the
-// object was the link between them.
+// a listener throws, the others are told nevertheless, and all the objects go; but all stay while those who keep
+// account of the design lack the memory for that. A host that deletes an object has not modified those that stay,
+// unless the object was the link between them.
 void Design::DeleteWithFollowers(Object& object)
 {
     const SCL::cSharedPtr<iDatabase> kept(this);
@@ -130,6 +130,7 @@ void Design::Remove(Object& object)
     population.Names().Remove(object);
     population.Numbers().Release(object);
     population.NamesForClients().Leave(object);
+    GetTakenOut().Leave(object);
     population.UIDs().Remove(object);
     object.LeaveLayer();
     object.ReleaseFields();

@@ -1,7 +1,6 @@
 #include "platform/database/author.h"
 #include "platform/database/store/design.h"
 #include "platform/database/store/relation.h"
-#include "platform/database/taken_out.h"
 
 namespace qor_ns::SDBAIF {
 
@@ -26,7 +25,7 @@ int Object::Exclude(const DBUID* id, iDBObject* child, std::int64_t position)
         In().AsOne([&] {
             answer = relation.Exclude(*this, *object);
             if (answer > 0 && relation.IsShared() && !Authorship::CountsAsSent())
-                NoteTakenOut(*object, *id, *this);
+                In().GetTakenOut().Enter(*object, id->id, *this);
         });
     return answer;
 }

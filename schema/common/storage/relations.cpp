@@ -1,6 +1,5 @@
 #include "schema/common/storage/relations.h"
 
-#include "platform/database/taken_out.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
 
@@ -218,7 +217,8 @@ void TakeOut(const Entry& list, iDBObject& object, iStorageItem& item, ItemFinde
             DeleteLinks(list, object, other);
         else
             other.Exclude(list.id, &object);
-        NoteTakenOut(object, *list.id, other); // also when no client has put it in this time
+        object.GetDatabase()->GetTakenOut().Enter(object, list.id->id,
+                                                  other); // also when no client has put it in this time
     });
 }
 
@@ -230,7 +230,7 @@ void NoteDeletedLink(const iDBObject& link)
             for (const Entry& list : StorageTable::Of(*object).entries)
                 if (list.form == Entry::Form::Links && list.parent->link == &type && list.id == end.relation)
                     if (iDBObject* const other = link.GetParent(list.relation->farEnd))
-                        NoteTakenOut(*object, *list.id, *other);
+                        object->GetDatabase()->GetTakenOut().Enter(*object, list.id->id, *other);
 }
 
 bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, ItemFinder& finder)

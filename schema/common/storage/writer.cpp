@@ -2,11 +2,11 @@
 
 #include "core/storage/client_path.h"
 #include "platform/database/loader.h"
-#include "platform/database/taken_out.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
 
 #include <algorithm>
+#include <set>
 
 using qor_ns::SCL::iStorageItem;
 
@@ -240,12 +240,12 @@ private:
     {
         if (m_names.AreListsWhole() || !m_object)
             return;
-        for (const std::int64_t uid : TakenOutOf(*m_object, *entry.id)) {
-            iDBObject* const other = m_object->GetDatabase()->GetByUID(entry.parent->type->id, uid);
-            const SYS_String item = other ? m_names.Of(*other) : SYS_String();
+        std::set<SYS_String> items; // in the same order in each process
+        for (iDBObject* const other : m_object->GetDatabase()->GetTakenOut().Of(*m_object, entry.id->id))
+            items.insert(m_names.Of(*other));
+        for (const SYS_String& item : items)
             if (!item.empty() && item != first && !list.GetChild(item.c_str()))
                 Listed(list, item).SetIntAttribute("out", 1);
-        }
     }
 
     void WriteLink(const StorageTable& table, iDBObject& link, iStorageItem& item) const

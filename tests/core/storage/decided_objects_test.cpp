@@ -4,6 +4,8 @@
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoTestPoint.h"
+#include "schema/constraints/CsoConstraint.h"
+#include "schema/constraints/CsoLayerRule.h"
 #include "schema/general/GoAttribute.h"
 #include "tests/core/sessions.h"
 
@@ -141,6 +143,42 @@ TEST(Decisions, GoByUIDsOnlyWhereTheseLastForTheOwnerAndLastedThen)
         sessions.withLastingUIDs = last;
         EXPECT_EQ(AllOf(found), Decided(sessions.Begin(BoardOf({{1, "R3"}, {2, "R1"}, {3, "R2"}}))));
     }
+}
+
+// Nothing of a layer rule is saved, and nothing but its UID tells which one it is.
+TEST(Decisions, StayWithThePartsOfWhatNeverHasAName)
+{
+    const auto rules = [](const std::vector<int>& uids) {
+        Sessions::Board board;
+        for (const int uid : uids) {
+            board.push_back({Uid<DVQ_CsoLayerRule>(uid)});
+            board.push_back({Uid<DVQ_CsoConstraint>(uid), {Name("Width"), Parent(Uid<DVQ_CsoLayerRule>(uid))}});
+        }
+        return board;
+    };
+    const struct {
+        std::vector<int> after;
+        int ifLasting, otherwise; // the UID of the rule whose width is the user's, or 0 while that waits
+    } cases[] = {{{2, 1}, 2, 2}, {{1}, 0, 0}, {{3, 1, 2}, 2, 0}, {{3, 1}, 0, 0}};
+    for (const auto& [after, ifLasting, otherwise] : cases)
+        for (const bool areLasting : {true, false}) {
+            SCOPED_TRACE(testing::PrintToString(after) + (areLasting ? ", lasting UIDs" : ""));
+            Sessions sessions(areLasting);
+            const auto decided = [&] {
+                int uid = 0;
+                for (const int each : {1, 2, 3})
+                    if (sessions.design->Get<DVQ_CsoConstraint>(each).GetValue() == "mine")
+                        uid = 10 * uid + each;
+                return uid;
+            };
+            sessions.Begin(rules({1, 2})).Get<DVQ_CsoConstraint>(2).SetValue("mine");
+            sessions.Save();
+            sessions.Begin(rules(after));
+            EXPECT_EQ(areLasting ? ifLasting : otherwise, decided());
+            sessions.Save();
+            sessions.Begin(rules({1, 2}));
+            EXPECT_EQ(2, decided()) << "when the first rules are back";
+        }
 }
 
 // Their sections tell nothing of how clients number: see stored/README.md.

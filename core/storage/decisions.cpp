@@ -155,7 +155,10 @@ iDBObject* Decisions::Find(const Reference& reference, bool)
     Search(reference.type);
     if (const iStorageItem* item = Item(reference.type, reference.item))
         return m_objects[item].GetHandle();
-    return nullptr;
+    // Former documents have no item for what never has a name.
+    return reference.item.starts_with('\n') && m_view.design.HasLastingUIDs(reference.type.id)
+               ? m_view.design.GetObject()->GetByUID(reference.type.id, std::atoll(reference.item.c_str() + 1))
+               : nullptr;
 }
 
 void Decisions::Assign(const TypeFacts&, iDBObject& object, iStorageItem& item)

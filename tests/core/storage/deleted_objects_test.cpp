@@ -220,8 +220,9 @@ TEST(ObjectsOfUsers, StayAwayOnceTheyAreDeletedOrHaveNoName)
             else
                 made.SetValue(*type.Property("Name"), qor_ns::SYS_String());
             sessions.design->OnEndLoad();
-            sessions.Save();
+            const std::string saved = sessions.Save();
             if (isDeleted) {
+                EXPECT_EQ(saved.npos, saved.find("made")) << saved;
                 sessions.Receive(SmallDesign());
                 EXPECT_EQ("", Differences(undecided, SnapshotOf(*sessions.design)));
             }

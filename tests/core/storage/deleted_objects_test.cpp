@@ -229,3 +229,18 @@ TEST(ObjectsOfUsers, StayAwayOnceTheyAreDeletedOrHaveNoName)
             EXPECT_EQ("", Differences(undecided, SnapshotOf(sessions.Begin(SmallDesign()))));
         }
 }
+
+// Else each net that a user has made ahead of the schematic would be there twice.
+TEST(ObjectsOfUsers, BecomeOneWithWhatAClientSendsUnderTheirNames)
+{
+    Sessions::Board board = SmallDesign();
+    Sessions sessions;
+    Make<DVQ_BeoNet>(sessions.Begin(board), "N3").SetSensitive(true);
+    board.push_back({Uid<DVQ_BeoNet>(3), {Name("N3")}});
+    for (int session = 2; session < 4; ++session) {
+        sessions.Save();
+        const Design& design = sessions.Begin(board);
+        EXPECT_TRUE(design.Get<DVQ_BeoNet>(3).IsSensitive());
+        EXPECT_EQ(3, design.GetCount(&Design::DBUID_BeoNet));
+    }
+}

@@ -42,6 +42,13 @@ bool ClientView::AreCalled(const TypeFacts& type, std::size_t key, int atLeast)
     return false;
 }
 
+bool ClientView::IsOfDeleted(iDBObject& part) const
+{
+    const StorageTable& table = StorageTable::Of(part);
+    iDBObject* const owner = PresentOwnerOf(table, part);
+    return owner ? IsOfDeleted(*owner) : deletions.OfOwner(ClientOwner(table, part)) != nullptr;
+}
+
 iDBObject* ClientView::LastIn(const TypeFacts& type, const SYS_String& item)
 {
     const auto [entry, isNew] = m_items.try_emplace(&type);

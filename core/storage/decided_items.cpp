@@ -12,10 +12,10 @@ SYS_String DecidedItems::Of(iDBObject& object)
 {
     if (const auto known = m_names.find(&object); known != m_names.end())
         return known->second;
+    if (m_view.IsOfDeleted(object)) // what users have decided on it goes, too
+        return m_names[&object];
     const StorageTable& table = StorageTable::Of(object);
     const ClientOwner owner(table, object);
-    if (m_view.deletions.OfOwner(owner) && !PresentOwnerOf(table, object))
-        return m_names[&object]; // what users have decided on the parts of an object goes with it
     const bool isKnown = IsKnownToClients(object), hasClientUID = ClientUIDOf(object).has_value();
     const Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, Of(owner)};
     const bool hasLostOwner = owner.type && !table.owners.empty() && name.owner.empty();

@@ -34,6 +34,7 @@ Sessions::Board SmallDesign()
             const int uid = 10 * i + j;
             const std::string number = std::to_string(j);
             board.push_back({Uid<DVQ_BeoPin>(uid), {Name(number), Parent(component), Parent(net)}});
+            board.push_back({Uid<DVQ_GoAttribute>(uid), {Name("Swap"), Parent(Uid<DVQ_BeoPin>(uid))}});
             board.push_back({Uid<DVQ_FeoSymbolInstance>(uid), {Name("I" + number), Parent(sheet)}});
         }
     }
@@ -161,9 +162,10 @@ TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoWithinADeletedOwner)
 TEST(DeletedObjects, TakeAlongWhatUsersGaveThem)
 {
     for (const bool isDeletedAtOnce : {true, false}) {
-        Sessions sessions;
+        Sessions sessions(true);
         DVQ_GoAttribute note = Make<DVQ_GoAttribute>(sessions.Begin(SmallDesign()), "Note");
         sessions.design->Get<DVQ_BeoComponent>(1).IncludeGoAttribute(note);
+        sessions.design->Get<DVQ_GoAttribute>(11).SetValue("mine"); // of a pin
         if (!isDeletedAtOnce) {
             sessions.Save();
             sessions.Begin(SmallDesign());
@@ -172,6 +174,7 @@ TEST(DeletedObjects, TakeAlongWhatUsersGaveThem)
         for (int session = 0; session < 2; ++session) {
             sessions.Save();
             EXPECT_FALSE(note.GetByName(&sessions.Begin(SmallDesign()), "Note"));
+            EXPECT_EQ("", sessions.design->Get<DVQ_GoAttribute>(11).GetValue());
         }
     }
 }

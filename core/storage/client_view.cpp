@@ -109,7 +109,9 @@ const SYS_String& ClientView::NumberingOf(const TypeFacts& type)
     const iDBObject* sent = design.GetObject()->GetChild(type.id, 0);
     while (sent && !IsUIDLocked(*sent))
         sent = sent->GetNextPeer(type.id);
-    if (const auto former = m_former.find(&type); !sent && former != m_former.end())
+    const bool isFromFiles =
+        !sent && std::ranges::none_of(deletions.Of(type), [](const auto& item) { return item.second.wasSent; });
+    if (const auto former = m_former.find(&type); isFromFiles && former != m_former.end())
         return numbering = former->second;
 
     std::uint64_t sum = 0; // whatever the order

@@ -5,6 +5,7 @@
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPin.h"
+#include "schema/board/BeoVia.h"
 #include "schema/common/any_handle.h"
 #include "schema/general/GoAttribute.h"
 #include "schema/schematic/FeoSheet.h"
@@ -157,6 +158,23 @@ TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoWithinADeletedOwner)
     sessions.Save();
     EXPECT_TRUE(sessions.Begin(sheet({1})).Get<DVQ_FeoSymbolInstance>(1).IsValid());
     EXPECT_FALSE(sessions.Begin(sheet({1, 2})).Get<DVQ_FeoSymbolInstance>(1).IsValid());
+}
+
+// What waits still tells how clients numbered them before.
+TEST(DeletedObjects, StayAwayWhenNoneOfTheirTypeIsLeft)
+{
+    const auto vias = [](const std::vector<int>& uids) {
+        Sessions::Board board;
+        for (const int uid : uids)
+            board.push_back({Uid<DVQ_BeoVia>(uid)});
+        return board;
+    };
+    Sessions sessions;
+    sessions.Begin(vias({1, 2})).Get<DVQ_BeoVia>(1).SetPadStackName("mine");
+    sessions.Save();
+    Delete<DVQ_BeoVia>(sessions.Begin(vias({1})), 1);
+    sessions.Save();
+    EXPECT_EQ(0, sessions.Begin(vias({1})).GetCount(&Design::DBUID_BeoVia));
 }
 
 TEST(DeletedObjects, TakeAlongWhatUsersGaveThem)

@@ -184,6 +184,8 @@ TEST(DeletedObjects, TakeAlongWhatUsersGaveThem)
         DVQ_GoAttribute note = Make<DVQ_GoAttribute>(sessions.Begin(SmallDesign()), "Note");
         sessions.design->Get<DVQ_BeoComponent>(1).IncludeGoAttribute(note);
         sessions.design->Get<DVQ_GoAttribute>(11).SetValue("mine"); // of a pin
+        auto moved = sessions.design->Get<DVQ_GoAttribute>(1);
+        sessions.design->Get<DVQ_BeoComponent>(2).IncludeGoAttribute(moved);
         if (!isDeletedAtOnce) {
             sessions.Save();
             sessions.Begin(SmallDesign());
@@ -193,6 +195,7 @@ TEST(DeletedObjects, TakeAlongWhatUsersGaveThem)
             sessions.Save();
             EXPECT_FALSE(note.GetByName(&sessions.Begin(SmallDesign()), "Note"));
             EXPECT_EQ("", sessions.design->Get<DVQ_GoAttribute>(11).GetValue());
+            EXPECT_EQ(2, sessions.design->Get<DVQ_BeoComponent>(2).GetGoAttributeCount());
         }
     }
 }

@@ -20,6 +20,8 @@ std::optional<std::int64_t> ClientUIDOf(const iDBObject& object)
 SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
 {
     SYS_String name;
+    if (!table.name)
+        return name;
     object.GetProp(&ClientNameID(), name);
     if (name.empty())
         name = NameInPath(table, object);
@@ -27,15 +29,14 @@ SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
         name.clear();
     if (const std::size_t suffix = Note::Read<int>(&object, Note::SuffixLength); suffix < name.size())
         name.resize(name.size() - suffix);
-    if (name.empty() && table.name && table.name->substitute)
+    if (name.empty() && table.name->substitute)
         object.GetProp(table.type.Property(table.name->substitute)->id, name);
     return name;
 }
 
 iDBObject* PresentOwnerOf(const StorageTable& table, const iDBObject& object)
 {
-    const DBUID* const qualifier = table.name ? table.name->qualifier : nullptr;
-    iDBObject* owner = qualifier ? object.GetParent(qualifier) : nullptr;
+    iDBObject* owner = table.qualifier ? object.GetParent(table.qualifier) : nullptr;
     int first = INT_MAX; // of several relations
     for (const StorageTable::Entry& entry : table.owners)
         if (iDBObject* const parent = entry.id->id < first ? object.GetParent(entry.id) : nullptr) {

@@ -42,6 +42,13 @@ bool ClientView::AreCalled(const TypeFacts& type, std::size_t key, int atLeast)
     return false;
 }
 
+bool ClientView::IsOfDeleted(iDBObject& part) const
+{
+    const StorageTable& table = StorageTable::Of(part);
+    iDBObject* const owner = PresentOwnerOf(table, part);
+    return owner ? IsOfDeleted(*owner) : deletions.OfOwner(ClientOwner(table, part)) != nullptr;
+}
+
 iDBObject* ClientView::LastIn(const TypeFacts& type, const SYS_String& item)
 {
     const auto [entry, isNew] = m_items.try_emplace(&type);
@@ -113,7 +120,9 @@ const SYS_String& ClientView::NumberingOf(const TypeFacts& type)
     const iDBObject* sent = design.GetObject()->GetChild(type.id, 0);
     while (sent && !IsUIDLocked(*sent))
         sent = sent->GetNextPeer(type.id);
-    const auto former = sent ? m_former.end() : m_former.find(&type);
+    const bool isFromFiles =
+        !sent && std::ranges::none_of(deletions.Of(type), [](const auto& item) { return item.second.wasSent; });
+    const auto former = isFromFiles ? m_former.find(&type) : m_former.end();
     return numbering = former == m_former.end() ? SYS_String(std::to_string(sum)) : former->second;
 }
 

@@ -31,6 +31,8 @@ public:
     Namesakes Called(const TypeFacts& type, std::size_t key);
     // Whether clients call so many alike.
     bool AreCalled(const TypeFacts& type, std::size_t key, int atLeast);
+    // Whether the host has deleted what the object belonged to, maybe with others between them.
+    bool IsOfDeleted(iDBObject& part) const;
     // The object that an item was last read into or saved from, unless a client has sent it. Null when there is none.
     iDBObject* LastIn(const TypeFacts& type, const SYS_String& item);
     void Enter(const SYS_String& item, iDBObject& made);

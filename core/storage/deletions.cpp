@@ -98,8 +98,9 @@ void Deletions::Enter(iDBObject& object)
         known.byUID[*uid] = item;
     const ClientOwner owner(table, object);
     const bool isWithin = owner.uid >= 0;
-    known.items.insert_or_assign(item, Deletion{isKnown || isWithin ? name.c_str() : item, uid,
-                                                isWithin ? owner.type : nullptr, owner.uid, isKnown});
+    known.items.insert_or_assign(item,
+                                 Deletion{isKnown || isWithin ? name.c_str() : item, uid,
+                                          isWithin ? owner.type : nullptr, owner.uid, isKnown, IsUIDLocked(object)});
 }
 
 } // namespace sdb

@@ -16,6 +16,7 @@ public:
         const TypeFacts* ownerType = nullptr; // null where the name tells all
         std::int64_t ownerUID = -1;
         bool isDecided = true;    // on something that clients send
+        bool wasSent = false;     // in this session
         bool isTakenBack = false; // but until the next session, nothing else changes
 
         ClientOwner Owner(const qor_ns::SDBAIF::iDatabase& design) const { return {ownerType, ownerUID, design}; }

@@ -4,6 +4,8 @@
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoTestPoint.h"
+#include "schema/constraints/CsoConstraint.h"
+#include "schema/constraints/CsoLayerRule.h"
 #include "schema/general/GoAttribute.h"
 #include "tests/core/sessions.h"
 
@@ -77,6 +79,26 @@ std::string Decided(const Design& design)
     return uids;
 }
 
+Sessions::Board LayerRules(const std::vector<int>& uids)
+{
+    Sessions::Board board;
+    for (const int uid : uids) {
+        board.push_back({Uid<DVQ_CsoLayerRule>(uid)});
+        board.push_back({Uid<DVQ_CsoConstraint>(uid), {Name("Width"), Parent(Uid<DVQ_CsoLayerRule>(uid))}});
+    }
+    return board;
+}
+
+// The UID of the one that has the user's value, or 0.
+int DecidedWidth(const Design& design)
+{
+    std::int64_t uid = 0;
+    for (DVQ_CsoConstraint width; width.GetNext(&design);)
+        if (width.GetValue() == "decided")
+            width.GetUID(uid);
+    return int(uid);
+}
+
 std::string AllOf(int uid)
 {
     const std::string number = uid ? " " + std::to_string(uid) : "";
@@ -143,6 +165,25 @@ TEST(Decisions, GoByUIDsOnlyWhereTheseLastForTheOwnerAndLastedThen)
     }
 }
 
+// Nothing of a layer rule is saved, and nothing but its UID tells which one it is.
+TEST(Decisions, StayWithThePartsOfWhatNeverHasAName)
+{
+    const struct {
+        std::vector<int> after;
+        int ifLasting, otherwise; // the UID of the rule whose width is the user's, or 0 while that waits
+    } cases[] = {{{2, 1}, 2, 2}, {{1}, 0, 0}, {{3, 1, 2}, 2, 0}, {{3, 1}, 0, 0}};
+    for (const auto& [after, ifLasting, otherwise] : cases)
+        for (const bool areLasting : {true, false}) {
+            SCOPED_TRACE(testing::PrintToString(after) + (areLasting ? ", lasting UIDs" : ""));
+            Sessions sessions(areLasting);
+            sessions.Begin(LayerRules({1, 2})).Get<DVQ_CsoConstraint>(2).SetValue("decided");
+            sessions.Save();
+            EXPECT_EQ(areLasting ? ifLasting : otherwise, DecidedWidth(sessions.Begin(LayerRules(after))));
+            sessions.Save();
+            EXPECT_EQ(2, DecidedWidth(sessions.Begin(LayerRules({1, 2})))) << "when the first rules are back";
+        }
+}
+
 // Their sections tell nothing of how clients number: see stored/README.md.
 TEST(Decisions, OfFormerVersionsGoByUIDsOnceTheHostSaysThatTheseLast)
 {
@@ -150,7 +191,9 @@ TEST(Decisions, OfFormerVersionsGoByUIDsOnceTheHostSaysThatTheseLast)
     Parts renamed = parts;
     renamed[1].name = "R3";
     const auto load = [&](Sessions& sessions, const Parts& sent) -> Design& {
-        Design& design = sessions.Begin(BoardOf(sent));
+        Sessions::Board board = BoardOf(sent);
+        std::ranges::copy(LayerRules({1, 2}), std::back_inserter(board));
+        Design& design = sessions.Begin(board);
         qor_ns::SCL::cStorageTree former;
         EXPECT_TRUE(former.Load(STORED_DESIGN "/former_decisions.xml"));
         design.Load(former.GetRoot());
@@ -161,7 +204,9 @@ TEST(Decisions, OfFormerVersionsGoByUIDsOnceTheHostSaysThatTheseLast)
     const std::string all = "BeoComponent: 2 4 6; BeoPin: 2 4 6; GoAttribute: 2 4 6; ";
     Sessions lasting(true), other;
     EXPECT_EQ(all, Decided(load(lasting, renamed)));
+    EXPECT_EQ(2, DecidedWidth(*lasting.design));
     EXPECT_EQ(AllOf(0), Decided(load(other, renamed)));
+    EXPECT_EQ(0, DecidedWidth(*other.design));
     other.Save();
     EXPECT_EQ(AllOf(2), Decided(other.Begin(BoardOf(parts))));
     other.Save();

@@ -93,6 +93,13 @@ void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem&
     SYS_String knownName;
     if (object.GetProp(&ClientNameID(), knownName); name != (knownName.empty() ? NameInPath(table, object) : knownName))
         object.SetProp(&ClientNameID(), name);
+    // The name of a pin begins with that of the component to which its client has given it.
+    if (const iDBObject* const present = table.name->qualifier ? object.GetParent(table.name->qualifier) : nullptr)
+        if (const std::size_t end = name.rfind('.');
+            end != name.npos && !name.starts_with(StoredName(*present) + ".")) {
+            const Authorship library(Author::Library);
+            owner = object.GetDatabase()->GetByKnownName(present->GetTypeID(), name.substr(0, end).c_str());
+        }
     if (owner && owner != OwnerOf(table, object))
         return SetClientOwner(object, *owner);
     // Whatever has spoken of the object before its own item has made it without an owner.

@@ -7,7 +7,9 @@
 #include "schema/constraints/CsoConstraint.h"
 #include "schema/constraints/CsoLayerRule.h"
 #include "schema/general/GoAttribute.h"
+#include "schema/verification/GoHazardRule.h"
 #include "tests/core/sessions.h"
+#include "tests/core/whole/snapshot.h"
 
 using namespace client;
 
@@ -162,6 +164,68 @@ TEST(Decisions, GoByUIDsOnlyWhereTheseLastForTheOwnerAndLastedThen)
         sessions.Save();
         sessions.withLastingUIDs = last;
         EXPECT_EQ(AllOf(found), Decided(sessions.Begin(BoardOf({{1, "R3"}, {2, "R1"}, {3, "R2"}}))));
+    }
+}
+
+TEST(Decisions, FindTheirObjectsAgainAfterTheHostHasForgottenThatUIDsLast)
+{
+    const struct {
+        const char* what;
+        Parts before, after;
+        int found;
+    } cases[] = {{"another part has the name", {{1, "R1"}, {2, "R2"}}, {{1, "R2"}}, 0},
+                 {"the same namesakes", {{1, "F"}, {2, "F"}}, {{1, "F"}, {2, "F"}}, 2}};
+    for (const auto& [what, before, after, found] : cases)
+        for (const bool isForgottenNow : {true, false}) {
+            SCOPED_TRACE(std::string(what) + (isForgottenNow ? ", forgotten now" : ", forgotten for a session"));
+            Sessions sessions(true);
+            Decide(sessions.Begin(BoardOf(before)), 2);
+            sessions.Save();
+            sessions.withLastingUIDs = {};
+            if (!isForgottenNow) {
+                sessions.Begin();
+                sessions.Save();
+                sessions.withLastingUIDs = {nullptr};
+            }
+            EXPECT_EQ(AllOf(isForgottenNow && !found ? 1 : found), Decided(sessions.Begin(BoardOf(after))));
+        }
+}
+
+TEST(Decisions, StayWithPinsThatUsersHaveMoved)
+{
+    const Sessions::Board board = BoardOf({{1, "R1"}, {2, "R2"}});
+    for (const bool isFromFiles : {true, false}) {
+        SCOPED_TRACE(isFromFiles);
+        Sessions sessions;
+        auto pin = sessions.Begin(board).Get<DVQ_BeoPin>(1);
+        pin.SetName("A");
+        sessions.design->Get<DVQ_BeoComponent>(2).IncludeBeoPin(pin);
+        const auto name = pin.GetName();
+        sessions.Save();
+        Design& design = isFromFiles ? sessions.BeginFromFiles() : sessions.Begin(board);
+        design.Get<DVQ_BeoPin>(1).SetPackageDelay(5);
+        sessions.Save();
+        pin = sessions.Begin(board).Get<DVQ_BeoPin>(1);
+        EXPECT_EQ(name, pin.GetName());
+        EXPECT_EQ(5, pin.GetPackageDelay());
+        EXPECT_EQ(2, sessions.design->Get<DVQ_BeoComponent>(2).GetBeoPinCount());
+    }
+}
+
+// A group can't lie in its own member.
+TEST(Decisions, OnGroupsGiveWayToAClientThatTurnsThemRound)
+{
+    const DVQ_UID one = Uid<DVQ_GoHazardRule>(1), other = Uid<DVQ_GoHazardRule>(2), top = Uid<DVQ_GoHazardRule>(3);
+    const Sessions::Board apart = {{one, {Name("One")}}, {other, {Name("Other")}}},
+                          turned = {{one, {Name("One")}}, {other, {Name("Other"), Parent(one)}}},
+                          below = {{top, {Name("Top")}}, {one, {Name("One"), Parent(top)}}, {other, {Name("Other")}}};
+    Sessions sessions;
+    auto moved = sessions.Begin(apart).Get<DVQ_GoHazardRule>(1);
+    sessions.design->Get<DVQ_GoHazardRule>(2).IncludeChildRule(moved);
+    for (const Sessions::Board& board : {turned, below}) {
+        sessions.Save();
+        Sessions undecided;
+        EXPECT_EQ("", Differences(SnapshotOf(undecided.Begin(board)), SnapshotOf(sessions.Begin(board))));
     }
 }
 

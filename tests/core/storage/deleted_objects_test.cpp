@@ -143,6 +143,38 @@ TEST(DeletedObjects, AreThereAgainAsClientsSendThemOnceThatIsTakenBack)
 }
 
 // Of two symbols with one name, nothing tells which one is left.
+TEST(DeletedObjects, AreTakenBackByTheirPathsWithoutAnyOtherDecision)
+{
+    Sessions::Board board = SmallDesign();
+    for (const int i : {1, 2}) {
+        board.push_back({Uid<DVQ_BeoVia>(i)});
+        board.push_back({Uid<DVQ_GoAttribute>(10 + i), {Name("Value"), Parent(Uid<DVQ_BeoVia>(i))}});
+    }
+    const struct {
+        const sdb::TypeFacts& type;
+        int uid;
+        const char* path;
+    } cases[] = {{DVQ_BeoVia::Facts, 1, "\n1"},
+                 {DVQ_GoAttribute::Facts, 11, "Value\nBeoVia\n\n1"},
+                 {DVQ_GoAttribute::Facts, 1, "Value\nBeoComponent\nR1"},
+                 {DVQ_FeoSymbolInstance::Facts, 11, "I1\nFeoSheet\nSheet 1"}};
+    for (const auto& [type, uid, path] : cases)
+        for (const bool isLater : {true, false}) {
+            SCOPED_TRACE(testing::Message() << path << (isLater ? ", in the next session" : ", at once"));
+            Sessions sessions;
+            sessions.Begin(board).Get<DVQ_BeoVia>(2).SetPadStackName("decided"); // only the UID tells which
+            sdb::AnyHandle(type, sessions.design->GetObject()->GetByUID(type.id, uid)).Delete();
+            if (isLater) {
+                sessions.Save();
+                EXPECT_FALSE(sessions.Begin(board).GetObject()->GetByUID(type.id, uid));
+            }
+            sessions.design->RegisterDeletion(type.id->key, path, false);
+            sessions.Save();
+            EXPECT_TRUE(sessions.Begin(board).GetObject()->GetByUID(type.id, uid));
+            EXPECT_EQ("decided", sessions.design->Get<DVQ_BeoVia>(2).GetPadStackName());
+        }
+}
+
 TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoWithinADeletedOwner)
 {
     const auto sheet = [](const std::vector<int>& symbols) {

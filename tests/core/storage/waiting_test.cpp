@@ -265,6 +265,19 @@ TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
             }
 }
 
+TEST(Lists, OfUsersStayTheirsWhenClientsAddToThem)
+{
+    Sessions::Board board = Part(9);
+    for (const int variant : {1, 2})
+        board.push_back(Named<DVQ_BeoVariant>(variant)[0]);
+    Sessions sessions;
+    auto part = sessions.Begin(board).Get<DVQ_BeoComponent>(9);
+    sessions.design->Get<DVQ_BeoVariant>(1).IncludeBeoComponent(part);
+    sessions.Receive({{Uid<DVQ_BeoComponent>(9), {Parent(Uid<DVQ_BeoVariant>(2))}}});
+    sessions.Save();
+    EXPECT_EQ(1, sessions.Begin(board).Get<DVQ_BeoVariant>(1).GetBeoComponentCount());
+}
+
 // What waits speaks of them all the same.
 TEST(Lists, OfUsersMayBeRenamedWhileMembersAreMissing)
 {

@@ -38,6 +38,8 @@ void Deletions::Withdraw(const TypeFacts& type, const std::string& path, const i
 {
     const StorageTable& table = StorageTable::Of(type);
     for (auto& [item, deletion] : m_types[&type].items) {
+        if (deletion.isTakenBack)
+            continue;
         const std::string present = deletion.uid ? PresentPathOf({&type, *deletion.uid, design}, design) : item;
         if (HasPath(table, item, deletion.uid, path) || HasPath(table, present, deletion.uid, path))
             deletion.isTakenBack = true;

@@ -111,9 +111,12 @@ void Story::GoOn()
         const Thing& thing = (things.contains(number) ? things : before.board.things).at(number);
         const auto old = m_sent.things.find(number);
         const bool isKnown = old != m_sent.things.end();
-        // The exchange takes no relation back, and the electrical net of a former signal stays.
+        // The exchange takes no relation back, also for one to what a user has deleted, and the electrical net of a
+        // former signal stays.
+        const bool isNowhere =
+            !thing.place || (m_sent.things.contains(thing.place) && m_decided.IsDeleted(thing.place, m_sent));
         const bool leavesPlace = isKnown && old->second.place && things.contains(number) &&
-                                 (thing.sort == &Component ? old->second.place != thing.place : !thing.place);
+                                 (thing.sort == &Component ? old->second.place != thing.place : isNowhere);
         const bool leavesTraces = thing.sort == &Signal || leavesPlace;
         return !m_there.contains(thing.sort->sender) || leavesTraces || m_decided.IsTarget(number) ||
                (isKnown && m_decided.IsDeleted(number, m_sent));

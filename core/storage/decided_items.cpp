@@ -17,13 +17,16 @@ SYS_String DecidedItems::Of(iDBObject& object)
     const StorageTable& table = StorageTable::Of(object);
     const ClientOwner owner(table, object);
     const bool isKnown = IsKnownToClients(object), hasClientUID = ClientUIDOf(object).has_value();
-    const Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, Of(owner)};
+    const SYS_String read = LastItemRead(object);
+    const ItemPath path(table, read.c_str());
+    Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, Of(owner)};
+    name.hadNamesakes = !IsUIDLocked(object) && path.name != path.NameWithout(name.uid);
     const bool hasLostOwner = owner.type && !table.owners.empty() && name.owner.empty();
     const bool canBeFound =
         (table.comesBack && !name.name.empty() && !hasLostOwner) || (hasClientUID && (isKnown || !name.name.empty()));
     SYS_String item;
     if (canBeFound)
-        item = Make(name, ClientKeyOf(name.name, owner), isKnown || !table.owners.empty() ? "" : LastItemRead(object));
+        item = Make(name, ClientKeyOf(name.name, owner), isKnown || !table.owners.empty() ? "" : read);
     SetItemSaved(object, item);
     return m_names[&object] = item;
 }
@@ -87,7 +90,8 @@ SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_Strin
         item = former;
     else if (!name.isSent && m_view.AreCalled(name.type, key, 1)) // these come under the plain name
         item = name.name + MarkOf(2) + end;
-    else if (name.isSent && (name.name.empty() || (name.uid && (m_view.AreCalled(name.type, key, 2) || isThere(item)))))
+    else if (name.isSent && (name.name.empty() ||
+                             (name.uid && (name.hadNamesakes || isThere(item) || m_view.AreCalled(name.type, key, 2)))))
         item = name.name + MarkOf(name.uid) + end;
     for (int number = 2; isThere(item); ++number)
         item = name.name + MarkOf(number) + end;

@@ -30,7 +30,8 @@ private:
         std::optional<std::int64_t> uid; // stands in the item's name only where that is needed
         bool isSent;
         const TypeFacts* ownerType;
-        SYS_String owner; // its item
+        SYS_String owner;          // its item
+        bool hadNamesakes = false; // as the item of a file tells, which lacks what users have deleted
     };
     SYS_String Of(const ClientOwner& owner);
     SYS_String Of(const TypeFacts& type, const Deletions::Deletion& deletion);

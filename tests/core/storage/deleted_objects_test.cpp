@@ -192,6 +192,28 @@ TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoWithinADeletedOwner)
     EXPECT_FALSE(sessions.Begin(sheet({1, 2})).Get<DVQ_FeoSymbolInstance>(1).IsValid());
 }
 
+TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoAfterSessionsFromFiles)
+{
+    const auto rules = [](const std::vector<int>& uids) {
+        Sessions::Board board;
+        for (const int uid : uids)
+            board.push_back({Uid<DVQ_GoHazardRule>(uid), {Name("Spacing")}});
+        return board;
+    };
+    Sessions sessions;
+    sessions.Begin(rules({1, 2})).Get<DVQ_GoHazardRule>(1).SetAuthor("mine");
+    Delete<DVQ_GoHazardRule>(*sessions.design, 2);
+    for (int session = 0; session < 3; ++session) {
+        sessions.Save();
+        EXPECT_EQ("mine", sessions.BeginFromFiles().Get<DVQ_GoHazardRule>(1).GetAuthor());
+    }
+    sessions.Save();
+    EXPECT_EQ("", sessions.Begin(rules({3})).Get<DVQ_GoHazardRule>(3).GetAuthor()); // it may be either
+    sessions.Save();
+    EXPECT_EQ("mine", sessions.Begin(rules({1, 2})).Get<DVQ_GoHazardRule>(1).GetAuthor());
+    EXPECT_EQ(1, sessions.design->GetCount(&Design::DBUID_GoHazardRule));
+}
+
 // What waits still tells how clients numbered them before.
 TEST(DeletedObjects, StayAwayWhenNoneOfTheirTypeIsLeft)
 {

@@ -20,6 +20,8 @@ std::optional<std::int64_t> ClientUIDOf(const iDBObject& object)
 SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
 {
     SYS_String name;
+    if (!table.name)
+        return name;
     object.GetProp(&ClientNameID(), name);
     if (name.empty())
         name = NameInPath(table, object);
@@ -27,15 +29,14 @@ SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
         name.clear();
     if (const std::size_t suffix = Note::Read<int>(&object, Note::SuffixLength); suffix < name.size())
         name.resize(name.size() - suffix);
-    if (name.empty() && table.name && table.name->substitute)
+    if (name.empty() && table.name->substitute)
         object.GetProp(table.type.Property(table.name->substitute)->id, name);
     return name;
 }
 
 iDBObject* PresentOwnerOf(const StorageTable& table, const iDBObject& object)
 {
-    const DBUID* const qualifier = table.name ? table.name->qualifier : nullptr;
-    iDBObject* owner = qualifier ? object.GetParent(qualifier) : nullptr;
+    iDBObject* owner = table.qualifier ? object.GetParent(table.qualifier) : nullptr;
     int first = INT_MAX; // of several relations
     for (const StorageTable::Entry& entry : table.owners)
         if (iDBObject* const parent = entry.id->id < first ? object.GetParent(entry.id) : nullptr) {
@@ -92,6 +93,13 @@ void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem&
     SYS_String knownName;
     if (object.GetProp(&ClientNameID(), knownName); name != (knownName.empty() ? NameInPath(table, object) : knownName))
         object.SetProp(&ClientNameID(), name);
+    // The name of a pin begins with that of the component to which its client has given it.
+    if (const iDBObject* const present = table.name->qualifier ? object.GetParent(table.name->qualifier) : nullptr)
+        if (const std::size_t end = name.rfind('.');
+            end != name.npos && !name.starts_with(StoredName(*present) + ".")) {
+            const Authorship library(Author::Library);
+            owner = object.GetDatabase()->GetByKnownName(present->GetTypeID(), name.substr(0, end).c_str());
+        }
     if (owner && owner != OwnerOf(table, object))
         return SetClientOwner(object, *owner);
     // Whatever has spoken of the object before its own item has made it without an owner.

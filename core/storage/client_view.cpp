@@ -42,6 +42,13 @@ bool ClientView::AreCalled(const TypeFacts& type, std::size_t key, int atLeast)
     return false;
 }
 
+bool ClientView::IsOfDeleted(iDBObject& part) const
+{
+    const StorageTable& table = StorageTable::Of(part);
+    iDBObject* const owner = PresentOwnerOf(table, part);
+    return owner ? IsOfDeleted(*owner) : deletions.OfOwner(ClientOwner(table, part)) != nullptr;
+}
+
 iDBObject* ClientView::LastIn(const TypeFacts& type, const SYS_String& item)
 {
     const auto [entry, isNew] = m_items.try_emplace(&type);
@@ -76,11 +83,10 @@ template <class Visit> void ClientView::ForNumbered(const TypeFacts& type, Visit
     });
 }
 
-std::vector<std::int64_t> ClientView::UIDsOf(const TypeFacts& type) const
+const std::vector<std::int64_t>& ClientView::UIDsOf(const TypeFacts& type)
 {
-    std::vector<std::int64_t> uids;
-    ForNumbered(type, [&](std::int64_t uid, const SYS_String&, const ClientOwner&) { uids.push_back(uid); });
-    return uids;
+    NumberingOf(type);
+    return m_uids[&type];
 }
 
 // FNV-1a, mixed once more: a sum of such hashes often stays the same when two objects swap their last letters.
@@ -99,14 +105,9 @@ const SYS_String& ClientView::NumberingOf(const TypeFacts& type)
     SYS_String& numbering = entry->second;
     if (!isNew)
         return numbering;
-    const iDBObject* sent = design.GetObject()->GetChild(type.id, 0);
-    while (sent && !IsUIDLocked(*sent))
-        sent = sent->GetNextPeer(type.id);
-    if (const auto former = m_former.find(&type); !sent && former != m_former.end())
-        return numbering = former->second;
-
     std::uint64_t sum = 0; // whatever the order
-    ForNumbered(type, [&](std::int64_t uid, const SYS_String& name, const ClientOwner& owner) {
+    ForNumbered(type, [&, &uids = m_uids[&type]](std::int64_t uid, const SYS_String& name, const ClientOwner& owner) {
+        uids.push_back(uid);
         std::string text = std::to_string(uid) + '\n' + name + '\n';
         if (owner.type && owner.uid < FirstOwnUID)
             text += std::to_string(owner.uid);
@@ -116,15 +117,20 @@ const SYS_String& ClientView::NumberingOf(const TypeFacts& type)
             text += '\n' + deleted->name;
         sum += HashOf(text);
     });
-    return numbering = std::to_string(sum);
+    const iDBObject* sent = design.GetObject()->GetChild(type.id, 0);
+    while (sent && !IsUIDLocked(*sent))
+        sent = sent->GetNextPeer(type.id);
+    const bool isFromFiles =
+        !sent && std::ranges::none_of(deletions.Of(type), [](const auto& item) { return item.second.wasSent; });
+    const auto former = isFromFiles ? m_former.find(&type) : m_former.end();
+    return numbering = former == m_former.end() ? SYS_String(std::to_string(sum)) : former->second;
 }
 
 void ClientView::WriteNumbering(const TypeFacts& type, iStorageItem& section)
 {
-    const auto isLasting = [&](const TypeFacts* each) { return design.HasLastingUIDs(each->id); };
-    if (isLasting(&type))
+    if (design.HasLastingUIDs(type.id))
         section.SetStringAttribute("uids", "");
-    if (!type.hasLastingUIDs && !std::ranges::all_of(AllTypes, isLasting)) // an owner's type, maybe
+    if (!type.hasLastingUIDs)
         section.SetStringAttribute("numbering", NumberingOf(type));
 }
 

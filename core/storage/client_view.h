@@ -31,6 +31,8 @@ public:
     Namesakes Called(const TypeFacts& type, std::size_t key);
     // Whether clients call so many alike.
     bool AreCalled(const TypeFacts& type, std::size_t key, int atLeast);
+    // Whether the host has deleted what the object belonged to, maybe with others between them.
+    bool IsOfDeleted(iDBObject& part) const;
     // The object that an item was last read into or saved from, unless a client has sent it. Null when there is none.
     iDBObject* LastIn(const TypeFacts& type, const SYS_String& item);
     void Enter(const SYS_String& item, iDBObject& made);
@@ -38,7 +40,7 @@ public:
     // The same as long as clients give all objects of the type the same paths and UIDs, on all machines.
     const SYS_String& NumberingOf(const TypeFacts& type);
     // Those that clients have given the objects of the type.
-    std::vector<std::int64_t> UIDsOf(const TypeFacts& type) const;
+    const std::vector<std::int64_t>& UIDsOf(const TypeFacts& type);
 
     // What tells in a later session whether UIDs still stand for the same objects.
     void WriteNumbering(const TypeFacts& type, iStorageItem& section);
@@ -55,6 +57,7 @@ private:
     std::unordered_map<const TypeFacts*, std::vector<Known>> m_objects; // by key
     std::unordered_map<const TypeFacts*, std::unordered_map<std::string, iDBObject*>> m_items;
     Numberings m_numberings;
+    std::unordered_map<const TypeFacts*, std::vector<std::int64_t>> m_uids; // noted with the numbering
 };
 
 } // namespace sdb

@@ -12,18 +12,17 @@ SYS_String DecidedItems::Of(iDBObject& object)
 {
     if (const auto known = m_names.find(&object); known != m_names.end())
         return known->second;
+    if (m_view.IsOfDeleted(object)) // what users have decided on it goes, too
+        return m_names[&object];
     const StorageTable& table = StorageTable::Of(object);
     const ClientOwner owner(table, object);
-    if (m_view.deletions.OfOwner(owner) && !PresentOwnerOf(table, object))
-        return m_names[&object]; // what users have decided on the parts of an object goes with it
     const bool isKnown = IsKnownToClients(object), hasClientUID = ClientUIDOf(object).has_value();
     const Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, Of(owner)};
     const bool hasLostOwner = owner.type && !table.owners.empty() && name.owner.empty();
-    const bool canBeFound = (!name.name.empty() && !hasLostOwner) || (hasClientUID && (isKnown || !name.name.empty()));
+    const bool canBeFound =
+        (table.comesBack && !name.name.empty() && !hasLostOwner) || (hasClientUID && (isKnown || !name.name.empty()));
     SYS_String item;
-    if (!table.comesBack)
-        item = isKnown && hasClientUID ? MarkOf(name.uid) : "";
-    else if (canBeFound)
+    if (canBeFound)
         item = Make(name, ClientKeyOf(name.name, owner), isKnown || !table.owners.empty() ? "" : LastItemRead(object));
     SetItemSaved(object, item);
     return m_names[&object] = item;
@@ -80,7 +79,7 @@ void DecidedItems::Leave(iDBObject& object)
 SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_String& former)
 {
     iStorageItem& section = *m_root.GetChild(name.type.id->key, true);
-    const bool isQualified = StorageTable::Of(name.type).name->qualifier;
+    const bool isQualified = StorageTable::Of(name.type).qualifier;
     const std::string end = name.owner.empty() || isQualified ? "" : EndOf(*name.ownerType, name.owner);
     const auto isThere = [&](const std::string& item) { return section.GetChild(item.c_str()) != nullptr; };
     std::string item = name.name + end;
@@ -111,7 +110,8 @@ void DecidedItems::AddDeletions()
         for (const auto& [item, deletion] : m_view.deletions.Of(*type)) {
             const iDBObject* const again =
                 deletion.uid ? m_view.design.GetObject()->GetByUID(type->id, *deletion.uid) : nullptr;
-            if (deletion.isDecided && StorageTable::Of(*type).comesBack && !m_names.contains(again))
+            if (deletion.isDecided && !deletion.isTakenBack && StorageTable::Of(*type).comesBack &&
+                !m_names.contains(again))
                 ItemIn(m_root, *type, Of(*type, deletion))->SetIntAttribute("deleted", 1);
         }
 }

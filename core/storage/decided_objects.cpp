@@ -38,7 +38,7 @@ public:
     iDBObject* ByPath(const Sought& sought)
     {
         // Without its owner, the name tells all: no two objects share it.
-        if (m_table.name->qualifier && !sought.owner && sought.goesByPath)
+        if (m_table.qualifier && !sought.owner && sought.goesByPath)
             return m_view.design.GetObject()->GetByName(m_table.type.id, sought.name.c_str());
         iDBObject* only = nullptr;
         const bool wasNumbered = sought.uid.value_or(FirstOwnUID) < FirstOwnUID;

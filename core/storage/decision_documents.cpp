@@ -41,8 +41,6 @@ void DecisionDocuments::Load(const iStorageItem& root)
     latest.isLate = false;
     SCL::Copy(root, latest.Root(), root.GetLevel("changes")); // it tells all itself, whatever it inherits
     ForSections(latest.Root(), [&](const TypeFacts& type, const iStorageItem& section) {
-        if (section.HasAttribute("uids"))
-            latest.formerUIDs->emplace(&type, UIDList(section.GetStringAttribute("uids")));
         if (section.HasAttribute("numbering"))
             m_formerNumberings[&type] = section.GetStringAttribute("numbering");
     });
@@ -52,6 +50,11 @@ void DecisionDocuments::Load(const iStorageItem& root)
         });
         earlier->Remove();
     }
+    for (const DecisionDocument& document : all)
+        ForSections(document.Root(), [&](const TypeFacts& type, const iStorageItem& section) {
+            if (const SYS_String uids = section.GetStringAttribute("uids"); !uids.empty())
+                latest.formerUIDs->emplace(&type, UIDList(uids));
+        });
     for (const DecisionDocument& document : all)
         Replace(document);
     m_waiting.splice(m_waiting.begin(), all);
@@ -171,22 +174,27 @@ bool DecisionDocuments::IsReplaced(const DecisionDocument& document, const TypeF
     return isReplaced;
 }
 
-// Of each type that the document speaks of. While no client has sent any, the former ones still count.
+// The first section of a type that goes by lasting UIDs lists them. While no client has sent any, the former ones still
+// count.
 void DecisionDocuments::WriteUIDs(ClientView& view, iStorageItem& root) const
 {
     iStorageItem* const earlier = root.GetChild(Earlier);
     ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
-        bool isSpokenOf = section.HasContent();
-        if (isSpokenOf)
+        if (section.HasContent())
             view.WriteNumbering(type, section);
+        iStorageItem* first = section.HasAttribute("uids") ? &section : nullptr;
         if (earlier)
-            ForChildren(*earlier, [&](iStorageItem& document) { isSpokenOf |= bool(document.GetChild(type.id->key)); });
-        if (isSpokenOf && m_design.HasLastingUIDs(type.id)) {
+            ForChildren(*earlier, [&](iStorageItem& document) {
+                iStorageItem* const waiting = document.GetChild(type.id->key);
+                if (!first && waiting && waiting->HasAttribute("uids"))
+                    first = waiting;
+            });
+        if (first) {
             SYS_String uids = UIDList(view.UIDsOf(type)).Text();
             for (const DecisionDocument& document : m_waiting)
                 if (uids.empty())
                     uids = document.FormerUIDsOf(type).Text();
-            section.SetStringAttribute("uids", uids);
+            first->SetStringAttribute("uids", uids);
         }
         section.SortChildren();
         if (!section.HasContent())
@@ -194,11 +202,14 @@ void DecisionDocuments::WriteUIDs(ClientView& view, iStorageItem& root) const
     });
 }
 
-void DecisionDocuments::WithdrawDeletion(const TypeFacts& type, const SYS_String& item)
+void DecisionDocuments::WithdrawDeletion(const TypeFacts& type, const SYS_String& path)
 {
     for (const DecisionDocument& document : m_waiting)
-        if (iStorageItem* told = ItemIn(document.Root(), type, item))
-            told->SetIntAttribute("deleted", 0);
+        ForItems(document.Root(), [&](const TypeFacts& each, iStorageItem& item) {
+            if (&each == &type && IsDeleted(item) &&
+                HasPath(StorageTable::Of(type), item.ViewName(), UIDIn(item), path.c_str()))
+                item.SetIntAttribute("deleted", 0);
+        });
 }
 
 void DecisionDocuments::OnDeleted(iDBObject& object)

@@ -24,7 +24,7 @@ public:
     bool LoadWaiting();
     void Save(iStorageItem& root);
 
-    void WithdrawDeletion(const TypeFacts& type, const SYS_String& item);
+    void WithdrawDeletion(const TypeFacts& type, const SYS_String& path);
     // While the object is still whole.
     void OnDeleted(iDBObject& object);
     // What waits for one of the host's own, which the host deletes.

@@ -13,12 +13,6 @@ namespace sdb {
 
 using Entry = StorageTable::Entry;
 
-// What has no name of its own may have no item either.
-static bool IsUID(const SYS_String& item)
-{
-    return item.starts_with('\n');
-}
-
 bool IsReference(const iStorageItem& item)
 {
     return item.GetIntAttribute("sent") || item.GetIntAttribute("made");
@@ -26,10 +20,9 @@ bool IsReference(const iStorageItem& item)
 
 std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item)
 {
-    const DBUID* const qualifier = table.name->qualifier;
-    if (!qualifier)
+    if (!table.qualifier)
         return ItemPath(table, item.ViewName()).owner;
-    const auto owner = std::ranges::find(table.type.parents, qualifier, &ParentFacts::relation);
+    const auto owner = std::ranges::find(table.type.parents, table.qualifier, &ParentFacts::relation);
     const SYS_String name = item.GetStringAttribute("owner");
     return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
 }
@@ -63,7 +56,7 @@ bool Decisions::FindOwn()
 void Decisions::Search(const TypeFacts& type)
 {
     const StorageTable& table = StorageTable::Of(type);
-    iStorageItem* const section = table.isFoundByName ? document.Root().GetChild(type.id->key) : nullptr;
+    iStorageItem* const section = document.Root().GetChild(type.id->key);
     if (!section || !m_searched.insert(&type).second)
         return;
     std::vector<Sought> all;
@@ -103,7 +96,7 @@ Sought Decisions::Read(const StorageTable& table, iStorageItem& item)
     const auto owner = OwnerTold(table, item);
     if (owner)
         sought.owner = Find(*owner);
-    if (owner && table.name->qualifier)
+    if (owner && table.qualifier)
         sought.name = NameWithin(*owner, sought.name);
 
     const bool onlyUIDTells = isSent && (sought.name.empty() || name != path.name);
@@ -164,7 +157,8 @@ iDBObject* Decisions::Find(const Reference& reference, bool)
     Search(reference.type);
     if (const iStorageItem* item = Item(reference.type, reference.item))
         return m_objects[item].GetHandle();
-    return IsUID(reference.item)
+    // Former documents have no item for what never has a name.
+    return reference.item.starts_with('\n') && m_view.design.HasLastingUIDs(reference.type.id)
                ? m_view.design.GetObject()->GetByUID(reference.type.id, std::atoll(reference.item.c_str() + 1))
                : nullptr;
 }
@@ -185,7 +179,7 @@ bool Decisions::Spares(const Handle& object, const DBUID* id) const
 // Not one of the host's own that the host has deleted since.
 bool Decisions::MayCome(const Reference& reference)
 {
-    return IsUID(reference.item) || Item(reference.type, reference.item);
+    return Item(reference.type, reference.item);
 }
 
 Decisions::Named Decisions::Count(const Entry& relation, iStorageItem& child, bool isOwnerThere)

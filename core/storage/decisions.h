@@ -29,8 +29,7 @@ struct DecisionDocument {
 template <class Visit> void ForItems(iStorageItem& root, Visit visit)
 {
     ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
-        if (StorageTable::Of(type).isFoundByName)
-            ForChildren(section, [&](iStorageItem& item) { visit(type, item); });
+        ForChildren(section, [&](iStorageItem& item) { visit(type, item); });
     });
 }
 // Whether an item makes no object, so that it may be there only for others to speak of.

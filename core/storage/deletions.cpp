@@ -30,19 +30,37 @@ static void LeaveParts(iDBObject& owner)
 
 void Deletions::Register(const TypeFacts& type, const std::string& item, bool isDecided)
 {
-    m_types[&type].items.try_emplace(item, Deletion{.name = item, .isDecided = isDecided});
+    const Deletion deletion{.name = item, .isDecided = isDecided};
+    m_types[&type].items.try_emplace(item, deletion).first->second.isTakenBack = false;
 }
 
-void Deletions::Withdraw(const TypeFacts& type, const std::string& item)
+void Deletions::Withdraw(const TypeFacts& type, const std::string& path, const iDatabase& design)
 {
     const StorageTable& table = StorageTable::Of(type);
-    const auto partsOf = [&](const std::string& path, const Deletion& deletion) {
-        const ItemPath parts(table, path);
-        return std::pair(parts.NameWithout(deletion.uid), parts.owner ? parts.owner->item : SYS_String());
-    };
-    std::erase_if(m_types[&type].items, [&](const auto& each) {
-        return each.first == item || partsOf(each.first, each.second) == partsOf(item, each.second);
-    });
+    for (auto& [item, deletion] : m_types[&type].items) {
+        if (deletion.isTakenBack)
+            continue;
+        const std::string present = deletion.uid ? PresentPathOf({&type, *deletion.uid, design}, design) : item;
+        if (HasPath(table, item, deletion.uid, path) || HasPath(table, present, deletion.uid, path))
+            deletion.isTakenBack = true;
+    }
+}
+
+std::string Deletions::PresentPathOf(const ClientOwner& object, const iDatabase& design)
+{
+    const Deletion* const deletion = OfOwner(object);
+    if (!deletion && !object.object)
+        return "";
+    const StorageTable& table = StorageTable::Of(*object.type);
+    const SYS_String name = deletion ? SYS_String(deletion->name) : ClientNameOf(table, *object.object);
+    const ClientOwner owner = deletion ? deletion->Owner(design) : ClientOwner(table, *object.object);
+    const std::string path = name.empty() ? MarkOf(object.uid) : std::string(name);
+    return owner.type && !table.owners.empty() ? path + EndOf(*owner.type, PresentPathOf(owner, design)) : path;
+}
+
+bool Deletions::HasAny(const TypeFacts& type)
+{
+    return std::ranges::any_of(Of(type), [](const auto& each) { return !each.second.isTakenBack; });
 }
 
 const Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_t uid)
@@ -82,8 +100,9 @@ void Deletions::Enter(iDBObject& object)
         known.byUID[*uid] = item;
     const ClientOwner owner(table, object);
     const bool isWithin = owner.uid >= 0;
-    known.items.insert_or_assign(item, Deletion{isKnown || isWithin ? name.c_str() : item, uid,
-                                                isWithin ? owner.type : nullptr, owner.uid, isKnown});
+    known.items.insert_or_assign(item,
+                                 Deletion{isKnown || isWithin ? name.c_str() : item, uid,
+                                          isWithin ? owner.type : nullptr, owner.uid, isKnown, IsUIDLocked(object)});
 }
 
 } // namespace sdb

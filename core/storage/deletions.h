@@ -15,7 +15,9 @@ public:
         std::optional<std::int64_t> uid = {};
         const TypeFacts* ownerType = nullptr; // null where the name tells all
         std::int64_t ownerUID = -1;
-        bool isDecided = true; // on something that clients send
+        bool isDecided = true;    // on something that clients send
+        bool wasSent = false;     // in this session
+        bool isTakenBack = false; // but until the next session, nothing else changes
 
         ClientOwner Owner(const qor_ns::SDBAIF::iDatabase& design) const { return {ownerType, ownerUID, design}; }
     };
@@ -23,13 +25,13 @@ public:
 
     // What only a document tells isn't decided here.
     void Register(const TypeFacts& type, const std::string& item, bool isDecided);
-    // Documents may tell it from its namesakes by the UID or not.
-    void Withdraw(const TypeFacts& type, const std::string& item);
+    void Withdraw(const TypeFacts& type, const std::string& path, const qor_ns::SDBAIF::iDatabase& design);
     // An object that the host deletes, while it is still whole.
     void Enter(iDBObject& object);
     void Clear() { m_types.clear(); }
 
     const Items& Of(const TypeFacts& type) { return m_types[&type].items; }
+    bool HasAny(const TypeFacts& type);
     // Null when there is none.
     const Deletion* WithUID(const TypeFacts& type, std::int64_t uid);
     // Null also while the owner is there.
@@ -45,6 +47,9 @@ private:
         Items items;
         std::unordered_map<std::int64_t, std::string> byUID; // maybe those of former ones, too
     };
+    // By which clients know an object now, be it deleted or not. Without a name, the UID tells it.
+    std::string PresentPathOf(const ClientOwner& object, const qor_ns::SDBAIF::iDatabase& design);
+
     std::unordered_map<const TypeFacts*, OfOneType> m_types;
 };
 

@@ -59,6 +59,15 @@ std::string_view ItemPath::NameWithout(std::optional<std::int64_t> uid) const
     return name.ends_with(mark) ? name.substr(0, name.size() - mark.size()) : name;
 }
 
+bool HasPath(const StorageTable& table, std::string_view item, std::optional<std::int64_t> uid, std::string_view path)
+{
+    const auto partsOf = [&](std::string_view each) {
+        const ItemPath parts(table, each);
+        return std::pair(parts.NameWithout(uid), parts.owner ? parts.owner->item : SYS_String());
+    };
+    return item == path || partsOf(item) == partsOf(path);
+}
+
 SYS_String NameIn(const StorageTable& table, iStorageItem& item)
 {
     const iStorageItem* const child = item.GetChild("Name", false, true);

@@ -55,6 +55,9 @@ struct ItemPath {
     std::string_view NameWithout(std::optional<std::int64_t> uid) const;
 };
 
+// The path may tell the object from its namesakes by the UID or not, as may the item.
+bool HasPath(const StorageTable& table, std::string_view item, std::optional<std::int64_t> uid, std::string_view path);
+
 // The name that an item gives its object.
 SYS_String NameIn(const StorageTable& table, iStorageItem& item);
 std::optional<std::int64_t> UIDIn(iStorageItem& item);

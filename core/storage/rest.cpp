@@ -37,7 +37,7 @@ private:
             return *known;
         iStorageItem& section = *m_to.GetChild(type.id->key, true);
         CopyAttribute("numbering", *item.GetParent(), section);
-        if (item.GetParent()->HasAttribute("uids")) // the latest document lists them once for all
+        if (item.GetParent()->HasAttribute("uids")) // the whole file lists them once
             section.SetStringAttribute("uids", "");
         iStorageItem& copy = *section.GetChild(item.ViewName().data(), true);
         for (const char* name : {"sent", "made", "owner"})

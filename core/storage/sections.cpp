@@ -64,7 +64,7 @@ void SDB_Database::RegisterDeletion(const char* type, const char* object, bool i
 bool SDB_Database::HasRegisteredDeletions(const char* type) const
 {
     const TypeFacts* const facts = sdb::TypeNamed(type ? type : "");
-    return facts && !m_storage->deletions.Of(*facts).empty();
+    return facts && m_storage->deletions.HasAny(*facts);
 }
 
 bool SDB_Database::IsDeletedByHost(const DBUID* type, std::int64_t uid) const

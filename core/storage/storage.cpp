@@ -72,7 +72,7 @@ void Storage::RegisterDeletion(const TypeFacts& type, const SYS_String& item, bo
 {
     if (isDeleted)
         return deletions.Register(type, item, true);
-    deletions.Withdraw(type, item);
+    deletions.Withdraw(type, item, *m_design.GetObject());
     decisions.WithdrawDeletion(type, item);
 }
 
@@ -93,7 +93,7 @@ void Storage::SaveDeleted(const TypeFacts& type, iStorageItem& root)
 {
     std::set<std::string> items;
     for (const auto& [item, deletion] : deletions.Of(type))
-        if (!item.starts_with('\n')) // a whole design has only what has a name
+        if (!deletion.isTakenBack && !item.starts_with('\n')) // a whole design has only what has a name
             items.insert(item);
     if (!items.empty())
         ForChildren(*m_design.GetObject(), type.id, [&](const iDBObject& object) { items.erase(LastItem(object)); });

@@ -297,11 +297,12 @@ void Object::MarkChanged(const Field& flags)
         LeaveToClient(flags);
 }
 
-// A lock stays the host's, whatever value it holds.
+// A lock stays the host's, whatever value it holds, and so does a list, which a client only adds to.
 void Object::LeaveToClient(const Field& flags)
 {
     const std::uint32_t former = FlagsAt(flags);
-    if (!(former & BitOf(ModifiedID)) || former & BitOf(LockedID))
+    const SchemaFacts& facts = Schema::Of(flags.key.Id());
+    if (!(former & BitOf(ModifiedID)) || former & BitOf(LockedID) || facts.shared || facts.flaggedAs)
         return;
     SetFlags(flags, BitOf(ModifiedID), false);
     bool isModified = false;

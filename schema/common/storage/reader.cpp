@@ -28,12 +28,15 @@ struct Origin {
     const char* Remark() const { return isFinal ? " (final)" : ""; }
 };
 
-// A decision leaves out the name by which clients know the parent.
+// A decision leaves out the name by which clients know the parent. A user may have moved the object there only later.
 SYS_String Qualified(const iDBObject& object, const DBUID* qualifier, const SYS_String& name)
 {
     iDBObject* const parent = qualifier ? object.GetParent(qualifier) : nullptr;
-    if (!parent || name.starts_with(StoredName(*parent) + "."))
+    if (!parent)
         return name;
+    for (iDBObject* const owner : {parent, ClientOwner(StorageTable::Of(object), object).object})
+        if (owner && name.starts_with(StoredName(*owner) + "."))
+            return name;
     return ClientNameOf(StorageTable::Of(*parent), *parent) + "." + name;
 }
 

@@ -155,10 +155,11 @@ void EnterLaterIfRefused(const Entry& entry, iDBObject& object, const Place& pla
         if (!child.IsValid() || !parent.IsValid())
             return;
         Enter(entry, *child.GetHandle(), {parent.GetHandle(), position});
-        if (parent.GetHandle()->IsIncluded(entry.id, child.GetHandle()) || !former.IsValid())
+        if (parent.GetHandle()->IsIncluded(entry.id, child.GetHandle()))
             return;
         // The client has put the parent below it since: its order stays.
-        former.GetHandle()->Include(entry.id, child.GetHandle());
+        if (former.IsValid())
+            former.GetHandle()->Include(entry.id, child.GetHandle());
         child.SetModified(0, entry.id);
     });
 }

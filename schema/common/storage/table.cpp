@@ -38,7 +38,8 @@ const StorageTable& StorageTable::Of(const TypeFacts& type)
 }
 
 StorageTable::StorageTable(const TypeFacts& facts)
-    : type(facts), name(facts.Property("Name")), isFoundByName(name && name->isStored),
+    : type(facts), name(facts.Property("Name")), qualifier(name ? name->qualifier : nullptr),
+      isFoundByName(name && name->isStored),
       comesBack(isFoundByName && type.section && type.saves == TypeFacts::Saves::All)
 {
     using Form = Entry::Form;

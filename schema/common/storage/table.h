@@ -43,6 +43,7 @@ public:
 
     const TypeFacts& type;
     const PropertyFacts* const name; // null where there is none
+    const DBUID* const qualifier;    // the parent with whose name that of an object begins, or null
     const bool isFoundByName;        // objects of other types are never loaded
     const bool comesBack;            // from a section of its own
     std::vector<Entry> entries;

@@ -4,8 +4,12 @@
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoTestPoint.h"
+#include "schema/constraints/CsoConstraint.h"
+#include "schema/constraints/CsoLayerRule.h"
 #include "schema/general/GoAttribute.h"
+#include "schema/verification/GoHazardRule.h"
 #include "tests/core/sessions.h"
+#include "tests/core/whole/snapshot.h"
 
 using namespace client;
 
@@ -77,6 +81,26 @@ std::string Decided(const Design& design)
     return uids;
 }
 
+Sessions::Board LayerRules(const std::vector<int>& uids)
+{
+    Sessions::Board board;
+    for (const int uid : uids) {
+        board.push_back({Uid<DVQ_CsoLayerRule>(uid)});
+        board.push_back({Uid<DVQ_CsoConstraint>(uid), {Name("Width"), Parent(Uid<DVQ_CsoLayerRule>(uid))}});
+    }
+    return board;
+}
+
+// The UID of the one that has the user's value, or 0.
+int DecidedWidth(const Design& design)
+{
+    std::int64_t uid = 0;
+    for (DVQ_CsoConstraint width; width.GetNext(&design);)
+        if (width.GetValue() == "decided")
+            width.GetUID(uid);
+    return int(uid);
+}
+
 std::string AllOf(int uid)
 {
     const std::string number = uid ? " " + std::to_string(uid) : "";
@@ -143,6 +167,87 @@ TEST(Decisions, GoByUIDsOnlyWhereTheseLastForTheOwnerAndLastedThen)
     }
 }
 
+TEST(Decisions, FindTheirObjectsAgainAfterTheHostHasForgottenThatUIDsLast)
+{
+    const struct {
+        const char* what;
+        Parts before, after;
+        int found;
+    } cases[] = {{"another part has the name", {{1, "R1"}, {2, "R2"}}, {{1, "R2"}}, 0},
+                 {"the same namesakes", {{1, "F"}, {2, "F"}}, {{1, "F"}, {2, "F"}}, 2}};
+    for (const auto& [what, before, after, found] : cases)
+        for (const bool isForgottenNow : {true, false}) {
+            SCOPED_TRACE(std::string(what) + (isForgottenNow ? ", forgotten now" : ", forgotten for a session"));
+            Sessions sessions(true);
+            Decide(sessions.Begin(BoardOf(before)), 2);
+            sessions.Save();
+            sessions.withLastingUIDs = {};
+            if (!isForgottenNow) {
+                sessions.Begin();
+                sessions.Save();
+                sessions.withLastingUIDs = {nullptr};
+            }
+            EXPECT_EQ(AllOf(isForgottenNow && !found ? 1 : found), Decided(sessions.Begin(BoardOf(after))));
+        }
+}
+
+TEST(Decisions, StayWithPinsThatUsersHaveMoved)
+{
+    const Sessions::Board board = BoardOf({{1, "R1"}, {2, "R2"}});
+    for (const bool isFromFiles : {true, false}) {
+        SCOPED_TRACE(isFromFiles);
+        Sessions sessions;
+        auto pin = sessions.Begin(board).Get<DVQ_BeoPin>(1);
+        pin.SetName("A");
+        sessions.design->Get<DVQ_BeoComponent>(2).IncludeBeoPin(pin);
+        const auto name = pin.GetName();
+        sessions.Save();
+        Design& design = isFromFiles ? sessions.BeginFromFiles() : sessions.Begin(board);
+        design.Get<DVQ_BeoPin>(1).SetPackageDelay(5);
+        sessions.Save();
+        pin = sessions.Begin(board).Get<DVQ_BeoPin>(1);
+        EXPECT_EQ(name, pin.GetName());
+        EXPECT_EQ(5, pin.GetPackageDelay());
+        EXPECT_EQ(2, sessions.design->Get<DVQ_BeoComponent>(2).GetBeoPinCount());
+    }
+}
+
+// A group can't lie in its own member.
+TEST(Decisions, OnGroupsGiveWayToAClientThatTurnsThemRound)
+{
+    const DVQ_UID one = Uid<DVQ_GoHazardRule>(1), other = Uid<DVQ_GoHazardRule>(2), top = Uid<DVQ_GoHazardRule>(3);
+    const Sessions::Board apart = {{one, {Name("One")}}, {other, {Name("Other")}}},
+                          turned = {{one, {Name("One")}}, {other, {Name("Other"), Parent(one)}}},
+                          below = {{top, {Name("Top")}}, {one, {Name("One"), Parent(top)}}, {other, {Name("Other")}}};
+    Sessions sessions;
+    auto moved = sessions.Begin(apart).Get<DVQ_GoHazardRule>(1);
+    sessions.design->Get<DVQ_GoHazardRule>(2).IncludeChildRule(moved);
+    for (const Sessions::Board& board : {turned, below}) {
+        sessions.Save();
+        Sessions undecided;
+        EXPECT_EQ("", Differences(SnapshotOf(undecided.Begin(board)), SnapshotOf(sessions.Begin(board))));
+    }
+}
+
+// Nothing of a layer rule is saved, and nothing but its UID tells which one it is.
+TEST(Decisions, StayWithThePartsOfWhatNeverHasAName)
+{
+    const struct {
+        std::vector<int> after;
+        int ifLasting, otherwise; // the UID of the rule whose width is the user's, or 0 while that waits
+    } cases[] = {{{2, 1}, 2, 2}, {{1}, 0, 0}, {{3, 1, 2}, 2, 0}, {{3, 1}, 0, 0}};
+    for (const auto& [after, ifLasting, otherwise] : cases)
+        for (const bool areLasting : {true, false}) {
+            SCOPED_TRACE(testing::PrintToString(after) + (areLasting ? ", lasting UIDs" : ""));
+            Sessions sessions(areLasting);
+            sessions.Begin(LayerRules({1, 2})).Get<DVQ_CsoConstraint>(2).SetValue("decided");
+            sessions.Save();
+            EXPECT_EQ(areLasting ? ifLasting : otherwise, DecidedWidth(sessions.Begin(LayerRules(after))));
+            sessions.Save();
+            EXPECT_EQ(2, DecidedWidth(sessions.Begin(LayerRules({1, 2})))) << "when the first rules are back";
+        }
+}
+
 // Their sections tell nothing of how clients number: see stored/README.md.
 TEST(Decisions, OfFormerVersionsGoByUIDsOnceTheHostSaysThatTheseLast)
 {
@@ -150,7 +255,9 @@ TEST(Decisions, OfFormerVersionsGoByUIDsOnceTheHostSaysThatTheseLast)
     Parts renamed = parts;
     renamed[1].name = "R3";
     const auto load = [&](Sessions& sessions, const Parts& sent) -> Design& {
-        Design& design = sessions.Begin(BoardOf(sent));
+        Sessions::Board board = BoardOf(sent);
+        std::ranges::copy(LayerRules({1, 2}), std::back_inserter(board));
+        Design& design = sessions.Begin(board);
         qor_ns::SCL::cStorageTree former;
         EXPECT_TRUE(former.Load(STORED_DESIGN "/former_decisions.xml"));
         design.Load(former.GetRoot());
@@ -161,7 +268,9 @@ TEST(Decisions, OfFormerVersionsGoByUIDsOnceTheHostSaysThatTheseLast)
     const std::string all = "BeoComponent: 2 4 6; BeoPin: 2 4 6; GoAttribute: 2 4 6; ";
     Sessions lasting(true), other;
     EXPECT_EQ(all, Decided(load(lasting, renamed)));
+    EXPECT_EQ(2, DecidedWidth(*lasting.design));
     EXPECT_EQ(AllOf(0), Decided(load(other, renamed)));
+    EXPECT_EQ(0, DecidedWidth(*other.design));
     other.Save();
     EXPECT_EQ(AllOf(2), Decided(other.Begin(BoardOf(parts))));
     other.Save();

@@ -5,6 +5,7 @@
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPin.h"
+#include "schema/board/BeoVia.h"
 #include "schema/common/any_handle.h"
 #include "schema/general/GoAttribute.h"
 #include "schema/schematic/FeoSheet.h"
@@ -34,6 +35,7 @@ Sessions::Board SmallDesign()
             const int uid = 10 * i + j;
             const std::string number = std::to_string(j);
             board.push_back({Uid<DVQ_BeoPin>(uid), {Name(number), Parent(component), Parent(net)}});
+            board.push_back({Uid<DVQ_GoAttribute>(uid), {Name("Swap"), Parent(Uid<DVQ_BeoPin>(uid))}});
             board.push_back({Uid<DVQ_FeoSymbolInstance>(uid), {Name("I" + number), Parent(sheet)}});
         }
     }
@@ -141,6 +143,38 @@ TEST(DeletedObjects, AreThereAgainAsClientsSendThemOnceThatIsTakenBack)
 }
 
 // Of two symbols with one name, nothing tells which one is left.
+TEST(DeletedObjects, AreTakenBackByTheirPathsWithoutAnyOtherDecision)
+{
+    Sessions::Board board = SmallDesign();
+    for (const int i : {1, 2}) {
+        board.push_back({Uid<DVQ_BeoVia>(i)});
+        board.push_back({Uid<DVQ_GoAttribute>(10 + i), {Name("Value"), Parent(Uid<DVQ_BeoVia>(i))}});
+    }
+    const struct {
+        const sdb::TypeFacts& type;
+        int uid;
+        const char* path;
+    } cases[] = {{DVQ_BeoVia::Facts, 1, "\n1"},
+                 {DVQ_GoAttribute::Facts, 11, "Value\nBeoVia\n\n1"},
+                 {DVQ_GoAttribute::Facts, 1, "Value\nBeoComponent\nR1"},
+                 {DVQ_FeoSymbolInstance::Facts, 11, "I1\nFeoSheet\nSheet 1"}};
+    for (const auto& [type, uid, path] : cases)
+        for (const bool isLater : {true, false}) {
+            SCOPED_TRACE(testing::Message() << path << (isLater ? ", in the next session" : ", at once"));
+            Sessions sessions;
+            sessions.Begin(board).Get<DVQ_BeoVia>(2).SetPadStackName("decided"); // only the UID tells which
+            sdb::AnyHandle(type, sessions.design->GetObject()->GetByUID(type.id, uid)).Delete();
+            if (isLater) {
+                sessions.Save();
+                EXPECT_FALSE(sessions.Begin(board).GetObject()->GetByUID(type.id, uid));
+            }
+            sessions.design->RegisterDeletion(type.id->key, path, false);
+            sessions.Save();
+            EXPECT_TRUE(sessions.Begin(board).GetObject()->GetByUID(type.id, uid));
+            EXPECT_EQ("decided", sessions.design->Get<DVQ_BeoVia>(2).GetPadStackName());
+        }
+}
+
 TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoWithinADeletedOwner)
 {
     const auto sheet = [](const std::vector<int>& symbols) {
@@ -158,12 +192,32 @@ TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoWithinADeletedOwner)
     EXPECT_FALSE(sessions.Begin(sheet({1, 2})).Get<DVQ_FeoSymbolInstance>(1).IsValid());
 }
 
+// What waits still tells how clients numbered them before.
+TEST(DeletedObjects, StayAwayWhenNoneOfTheirTypeIsLeft)
+{
+    const auto vias = [](const std::vector<int>& uids) {
+        Sessions::Board board;
+        for (const int uid : uids)
+            board.push_back({Uid<DVQ_BeoVia>(uid)});
+        return board;
+    };
+    Sessions sessions;
+    sessions.Begin(vias({1, 2})).Get<DVQ_BeoVia>(1).SetPadStackName("mine");
+    sessions.Save();
+    Delete<DVQ_BeoVia>(sessions.Begin(vias({1})), 1);
+    sessions.Save();
+    EXPECT_EQ(0, sessions.Begin(vias({1})).GetCount(&Design::DBUID_BeoVia));
+}
+
 TEST(DeletedObjects, TakeAlongWhatUsersGaveThem)
 {
     for (const bool isDeletedAtOnce : {true, false}) {
-        Sessions sessions;
+        Sessions sessions(true);
         DVQ_GoAttribute note = Make<DVQ_GoAttribute>(sessions.Begin(SmallDesign()), "Note");
         sessions.design->Get<DVQ_BeoComponent>(1).IncludeGoAttribute(note);
+        sessions.design->Get<DVQ_GoAttribute>(11).SetValue("mine"); // of a pin
+        auto moved = sessions.design->Get<DVQ_GoAttribute>(1);
+        sessions.design->Get<DVQ_BeoComponent>(2).IncludeGoAttribute(moved);
         if (!isDeletedAtOnce) {
             sessions.Save();
             sessions.Begin(SmallDesign());
@@ -172,6 +226,8 @@ TEST(DeletedObjects, TakeAlongWhatUsersGaveThem)
         for (int session = 0; session < 2; ++session) {
             sessions.Save();
             EXPECT_FALSE(note.GetByName(&sessions.Begin(SmallDesign()), "Note"));
+            EXPECT_EQ("", sessions.design->Get<DVQ_GoAttribute>(11).GetValue());
+            EXPECT_EQ(2, sessions.design->Get<DVQ_BeoComponent>(2).GetGoAttributeCount());
         }
     }
 }
@@ -220,11 +276,27 @@ TEST(ObjectsOfUsers, StayAwayOnceTheyAreDeletedOrHaveNoName)
             else
                 made.SetValue(*type.Property("Name"), qor_ns::SYS_String());
             sessions.design->OnEndLoad();
-            sessions.Save();
+            const std::string saved = sessions.Save();
             if (isDeleted) {
+                EXPECT_EQ(saved.npos, saved.find("made")) << saved;
                 sessions.Receive(SmallDesign());
                 EXPECT_EQ("", Differences(undecided, SnapshotOf(*sessions.design)));
             }
             EXPECT_EQ("", Differences(undecided, SnapshotOf(sessions.Begin(SmallDesign()))));
         }
+}
+
+// Else each net that a user has made ahead of the schematic would be there twice.
+TEST(ObjectsOfUsers, BecomeOneWithWhatAClientSendsUnderTheirNames)
+{
+    Sessions::Board board = SmallDesign();
+    Sessions sessions;
+    Make<DVQ_BeoNet>(sessions.Begin(board), "N3").SetSensitive(true);
+    board.push_back({Uid<DVQ_BeoNet>(3), {Name("N3")}});
+    for (int session = 2; session < 4; ++session) {
+        sessions.Save();
+        const Design& design = sessions.Begin(board);
+        EXPECT_TRUE(design.Get<DVQ_BeoNet>(3).IsSensitive());
+        EXPECT_EQ(3, design.GetCount(&Design::DBUID_BeoNet));
+    }
 }

@@ -265,6 +265,19 @@ TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
             }
 }
 
+TEST(Lists, OfUsersStayTheirsWhenClientsAddToThem)
+{
+    Sessions::Board board = Part(9);
+    for (const int variant : {1, 2})
+        board.push_back(Named<DVQ_BeoVariant>(variant)[0]);
+    Sessions sessions;
+    auto part = sessions.Begin(board).Get<DVQ_BeoComponent>(9);
+    sessions.design->Get<DVQ_BeoVariant>(1).IncludeBeoComponent(part);
+    sessions.Receive({{Uid<DVQ_BeoComponent>(9), {Parent(Uid<DVQ_BeoVariant>(2))}}});
+    sessions.Save();
+    EXPECT_EQ(1, sessions.Begin(board).Get<DVQ_BeoVariant>(1).GetBeoComponentCount());
+}
+
 // What waits speaks of them all the same.
 TEST(Lists, OfUsersMayBeRenamedWhileMembersAreMissing)
 {
@@ -318,12 +331,14 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
     Sessions::Board board = Part(1), part = Part(9);
     part.push_back({Uid<DVQ_GoAttribute>(9), {Name("Value"), Parent(Uid<DVQ_BeoComponent>(9))}});
     part.push_back({Uid<DVQ_GoAttribute>(8), {Name("Moved"), Parent(Uid<DVQ_BeoComponent>(9))}});
+    part.push_back({Uid<DVQ_BeoNet>(9), {Name("GND")}});
     std::ranges::copy(part, std::back_inserter(board));
     const auto described = [](const Design& design) {
         const auto component = design.Get<DVQ_BeoComponent>(9);
         std::string text = component.GetName() + ' ' + component.GetModelID();
+        DVQ_BeoNet net;
         for (DVQ_BeoPin pin; component.GetNextBeoPin(&pin);)
-            text += ' ' + std::to_string(pin.GetPackageDelay());
+            text += ' ' + std::to_string(pin.GetPackageDelay()) + (pin.GetBeoNet(&net) ? " at " + net.GetName() : "");
         std::set<std::string> attributes;
         for (DVQ_GoAttribute attribute; component.GetNextGoAttribute(&attribute);)
             attributes.insert(attribute.GetName() + '=' + attribute.GetValue());
@@ -345,7 +360,9 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
         note.SetName("Note");
         component.IncludeGoAttribute(note);
         component.SetModelID("mine");
-        design->Get<DVQ_BeoPin>(9).SetPackageDelay(5);
+        auto pin = design->Get<DVQ_BeoPin>(9);
+        pin.SetPackageDelay(5);
+        design->Get<DVQ_BeoNet>(9).IncludeBeoPin(pin);
         design->Get<DVQ_GoAttribute>(9).SetValue("mine");
         auto moved = design->Get<DVQ_GoAttribute>(8);
         design->Get<DVQ_BeoComponent>(1).IncludeGoAttribute(moved);

@@ -10,14 +10,16 @@ void Decided::Apply(const RandomBoard& now)
             deleted.insert(each.thing);
     for (Decision& each : m_all)
         if (each.then) {
-            const Recognition recognition{*each.then, *each.last, now, m_lasting, deleted};
+            const Recognition recognition{*each.then, *each.last, now, deleted};
             const auto find = each.kind == Decision::Deletion   ? &Recognition::FindDeleted
                               : each.kind == Decision::Coupling ? &Recognition::FindNamed
                                                                 : &Recognition::Find;
             const int thing = (recognition.*find)(each.thing);
             const int target = each.target ? (recognition.*find)(each.target) : 0;
             if (thing && (target || !each.target)) {
-                each.thing = thing;
+                // A client's order counts where it has put the new group below its member.
+                const bool isVoid = each.kind == Decision::Move && now.LiesIn(target, thing);
+                each.thing = isVoid ? 0 : thing;
                 each.target = target;
                 each.then = nullptr;
             }
@@ -26,9 +28,11 @@ void Decided::Apply(const RandomBoard& now)
 
 void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
 {
+    AddVariants(now);
     // With a deleted thing goes what users have decided on its parts. Only the file of the whole design still has that.
     if (!isNextFromFiles)
         Drop([&](const Decision& each) { return each.kind != Decision::Deletion && IsDeleted(each.thing, now); });
+    std::erase_if(m_all, [](const Decision& each) { return each.isTakenBack; });
     const auto saved = std::make_shared<RandomBoard>(now);
     const auto last = std::make_shared<RandomBoard>(now);
     for (const auto& [number, thing] : m_last->things)
@@ -55,7 +59,8 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
         return !each.then && each.thing == thing && each.kind == kind && each.target == target &&
                (target || each.text == decision.text);
     };
-    if (IsDeleted(thing, now) || (target && IsDeleted(target, now)) || std::ranges::any_of(m_all, isSame))
+    if (HasDouble(now) || IsDeleted(thing, now) || (target && IsDeleted(target, now)) ||
+        std::ranges::any_of(m_all, isSame))
         return false;
     switch (kind) {
     case Decision::Value:
@@ -68,10 +73,11 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
         return &sort == &Component;
     case Decision::Group:
         return &sort == &Rule;
-    case Decision::Variants:
+    case Decision::PutIn:
+    case Decision::TakeOut:
         return &sort == &Component && target;
     case Decision::Move: // a group only into an older one, or it could come to lie in itself
-        return target && target < thing &&
+        return target && target < thing && &sort != &Component &&
                target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
     case Decision::Coupling:
         return &sort == &Signal && target && target != thing;
@@ -89,8 +95,9 @@ void Decided::Add(const Decision& decision)
         return each.kind == Decision::Move || each.kind == Decision::Group;
     };
     Drop([&](const Decision& each) {
+        const bool isSame = decision.IsAboutVariant() && each.IsAboutVariant() && each.target == decision.target;
         return each.thing == decision.thing &&
-               (decision.kind == Decision::Deletion || (isPlace(decision) && isPlace(each)));
+               (decision.kind == Decision::Deletion || isSame || (isPlace(decision) && isPlace(each)));
     });
     m_all.push_back(decision);
 }
@@ -118,6 +125,31 @@ std::optional<Decision> Decided::TakeBack(int thing)
     const Decision taken = *found;
     m_all.erase(found);
     return taken;
+}
+
+void Decided::Restore(const Sort& sort, const std::string& path, const RandomBoard& now)
+{
+    for (Decision& each : m_all)
+        if (each.kind == Decision::Deletion) {
+            const RandomBoard& board = each.then ? *each.then : now;
+            each.isTakenBack |= board.things.at(each.thing).sort == &sort && board.Path(each.thing) == path;
+        }
+}
+
+void Decided::AddVariants(const RandomBoard& now)
+{
+    std::set<int> components;
+    for (const Decision& each : m_all)
+        if (!each.then && each.thing && each.IsAboutVariant())
+            components.insert(each.thing);
+    for (const int number : components) {
+        const int variant = now.things.at(number).place;
+        const auto isTold = [&](const Decision& each) {
+            return !each.then && each.thing == number && each.target == variant && each.IsAboutVariant();
+        };
+        if (variant && !IsDeleted(variant, now) && std::ranges::none_of(m_all, isTold))
+            m_all.push_back({Decision::PutIn, number, "", variant});
+    }
 }
 
 int Decided::OwnerOf(int number, const RandomBoard& now) const
@@ -155,7 +187,7 @@ bool Decided::IsDeleted(int number, const RandomBoard& now) const
 
 bool Decided::IsTarget(int number) const
 {
-    return std::ranges::any_of(m_all, [&](const Decision& each) { return !each.then && each.target == number; });
+    return std::ranges::any_of(m_all, [&](const Decision& each) { return each.target == number; });
 }
 
 void Decided::Drop(const std::function<bool(const Decision&)>& isDropped)
@@ -173,8 +205,12 @@ void Decided::OnSent(int number, const RandomBoard& now)
     const Thing& sent = now.things.at(number);
     const bool isValueSent = sent.sort->value && sent.sort->type.Property(sent.sort->value)->code >= 0;
     for (Decision& each : m_all)
-        if (!each.then && each.thing == number && each.kind == Decision::Lock && isValueSent)
-            each.text = sent.value; // the lock stays
+        if (!each.then && each.thing == number) {
+            if (each.kind == Decision::Lock && isValueSent)
+                each.text = sent.value; // the lock stays
+            if (each.kind == Decision::TakeOut && each.target == sent.place)
+                each.kind = Decision::PutIn;
+        }
     Drop([&](const Decision& each) {
         using enum Decision::Kind;
         return each.thing == number && (each.kind == NewName || (each.kind == Value && isValueSent) ||
@@ -184,8 +220,9 @@ void Decided::OnSent(int number, const RandomBoard& now)
 
 void Decided::OnGone(int number, const RandomBoard& before)
 {
+    AddVariants(before);
     const auto saved = std::make_shared<RandomBoard>(before);
     for (Decision& each : m_all)
-        if (!each.then && each.thing == number)
+        if (!each.then && (each.thing == number || each.target == number))
             each.then = each.last = saved;
 }

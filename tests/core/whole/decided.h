@@ -4,14 +4,10 @@
 #include "tests/core/whole/decision.h"
 
 #include <optional>
-#include <set>
 
 // All that users have decided, and what of it waits for its thing. A board is what clients have sent so far.
 class Decided {
 public:
-    // Takes the sorts whose UIDs the host calls lasting.
-    explicit Decided(const std::set<const Sort*>& lasting) : m_lasting(lasting) {}
-
     // What waits counts where its thing has come.
     void Apply(const RandomBoard& now);
     void Save(const RandomBoard& now, bool isNextFromFiles);
@@ -22,6 +18,8 @@ public:
     std::optional<Decision> Replace(int thing, const std::string& text, const RandomBoard& now);
     // The one value that users have given the thing, if it can be taken back.
     std::optional<Decision> TakeBack(int thing);
+    // The deletions of all that have the path.
+    void Restore(const Sort& sort, const std::string& path, const RandomBoard& now);
 
     // Whether a client sends one of the name that a user has given one of his own.
     bool HasDouble(const RandomBoard& now) const;
@@ -36,12 +34,13 @@ public:
     const std::vector<Decision>& All() const { return m_all; }
 
 private:
+    // Once users have changed in which variants a component is, those that its client tells are among them.
+    void AddVariants(const RandomBoard& now);
     int OwnerOf(int number, const RandomBoard& now) const;
     bool IsWithin(int number, int owner, const RandomBoard& now) const;
     // The host's own that was made for them stay.
     void Drop(const std::function<bool(const Decision&)>& isDropped);
 
-    const std::set<const Sort*>& m_lasting;
     std::vector<Decision> m_all; // the later one counts
     std::shared_ptr<const RandomBoard> m_last = std::make_shared<RandomBoard>();
 };

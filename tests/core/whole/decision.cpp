@@ -34,16 +34,24 @@ template <class T> T Own(const std::string& name, const Design& design)
     return own;
 }
 
-void MoveTo(Handle& parent, Handle& child)
+const ChildFacts& RelationOf(const Handle& parent, const Handle& child)
 {
-    const auto holds = [&](const ChildFacts& relation) {
+    return *std::ranges::find_if(parent.GetFacts().children, [&](const ChildFacts& relation) {
         return std::ranges::find(relation.types, &child.GetFacts()) != relation.types.end();
-    };
-    const ChildFacts& relation = *std::ranges::find_if(parent.GetFacts().children, holds);
+    });
+}
+
+// False where the child is there already.
+bool MoveTo(Handle& parent, Handle& child)
+{
+    const ChildFacts& relation = RelationOf(parent, child);
+    if (parent.GetHandle()->IsIncluded(relation.id, child.GetHandle()))
+        return false;
     if (relation.include)
         relation.include(parent, child);
     else
         parent.GetHandle()->Include(relation.id, child.GetHandle());
+    return true;
 }
 
 void MakeOwn(const Decision& decision, Handle* owner, const Design& design)
@@ -88,8 +96,8 @@ void Couple(const std::string& one, const std::string& other, const Design& desi
 
 std::string Decision::Tell(const RandomBoard& board) const
 {
-    const char* const kinds[] = {"value", "lock",    "name",     "own",  "model",   "selector",
-                                 "group", "variant", "coupling", "move", "deletion"};
+    const char* const kinds[] = {"value", "lock",   "name",     "own",      "model", "selector",
+                                 "group", "put in", "take out", "coupling", "move",  "deletion"};
     return std::string(kinds[kind]) + ' ' + name + ' ' + text + " on " + board.Tell(thing) +
            (target ? " to " + board.Tell(target) : "") + "; ";
 }
@@ -118,11 +126,11 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
     }
     case Decision::NewName:
         return object->SetValue(*type.Property("Name"), text);
-    case Decision::Variants:
+    case Decision::TakeOut:
+        return target && target->GetHandle()->Exclude(RelationOf(*target, *object).id, object->GetHandle()) > 0;
+    case Decision::PutIn:
     case Decision::Move:
-        if (target)
-            MoveTo(*target, *object);
-        return target != nullptr;
+        return target && MoveTo(*target, *object);
     case Decision::Coupling:
         Couple(board.things.at(decision.thing).name, board.things.at(decision.target).name, design);
         return true;

@@ -6,19 +6,22 @@
 
 // A change that a user makes to one thing.
 struct Decision {
-    enum Kind { Value, Lock, NewName, Own, Model, Selection, Group, Variants, Coupling, Move, Deletion } kind;
+    enum Kind { Value, Lock, NewName, Own, Model, Selection, Group, PutIn, TakeOut, Coupling, Move, Deletion } kind;
     int thing;
     std::string text;
-    int target = 0; // where it moves to, the variant that it joins, or the other signal
+    int target = 0; // where it moves to, the variant that it joins or leaves, or the other signal
     // Of the host's own that is made: a note on the thing, or what takes the place of a deleted one, within the thing.
     std::string name = "";
     const Sort* sort = &Attribute;
+    bool isTakenBack = false; // from the next session on
     // While it waits: the board of its thing and target, and that of the last save.
     std::shared_ptr<const RandomBoard> then = nullptr;
     std::shared_ptr<const RandomBoard> last = nullptr;
 
     // Puts the thing, with others, into one of the host's own, which is called by the text.
     bool IsAboutOwn() const { return kind == Model || kind == Selection || kind == Group; }
+    // Whether it is in a variant. A component can be in several.
+    bool IsAboutVariant() const { return kind == PutIn || kind == TakeOut; }
     std::string Tell(const RandomBoard& board) const;
 };
 

@@ -17,7 +17,7 @@
 using namespace client;
 
 const Sort Net{DVQ_BeoNet::Facts, Sender::Layout, "NetClassName"};
-const Sort Component{DVQ_BeoComponent::Facts, Sender::Layout, "PartCpn"};
+const Sort Component{DVQ_BeoComponent::Facts, Sender::Layout, "PartCpn", {}, {&Variant}};
 const Sort Pin{DVQ_BeoPin::Facts, Sender::Layout, "PadStackName", {&Component}, {&Net}};
 const Sort Via{DVQ_BeoVia::Facts, Sender::Layout, "PadStackName", {}, {&Net}, {}, false};
 const Sort Variant{DVQ_BeoVariant::Facts, Sender::Layout};
@@ -50,6 +50,22 @@ std::vector<int> RandomBoard::Called(const Sort& sort, const std::string& name, 
         if (thing.sort == &sort && thing.name == name && thing.owner == owner)
             called.push_back(number);
     return called;
+}
+
+bool RandomBoard::LiesIn(int number, int place) const
+{
+    return number && (number == place || LiesIn(things.contains(number) ? things.at(number).place : 0, place));
+}
+
+std::string RandomBoard::Path(int number) const
+{
+    const Thing& thing = things.at(number);
+    const std::string name = thing.name.empty() ? "\n" + std::to_string(thing.uid) : thing.name;
+    if (!thing.owner)
+        return name;
+    if (thing.sort == &Pin)
+        return Path(thing.owner) + '.' + name;
+    return name + '\n' + things.at(thing.owner).sort->type.id->key + '\n' + Path(thing.owner);
 }
 
 std::string RandomBoard::Tell(int number) const

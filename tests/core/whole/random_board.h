@@ -4,6 +4,7 @@
 #include "tests/schema/client.h"
 
 #include <map>
+#include <set>
 
 // Who sends a part of the design.
 enum class Sender { Layout, Verification, Constraints, Schematic };
@@ -35,12 +36,17 @@ struct Thing {
 
 struct RandomBoard {
     std::map<int, Thing> things;
+    std::set<const Sort*> lasting; // whose UIDs the host calls lasting
 
     DVQ_UID Uid(int number) const { return {things.at(number).uid, things.at(number).sort->type.code}; }
     // 0 when there is none.
     int WithUID(const Sort& sort, std::int64_t uid) const;
     // The things that have the name within the owner.
     std::vector<int> Called(const Sort& sort, const std::string& name, int owner) const;
+    // Maybe as part of something else that does.
+    bool LiesIn(int number, int place) const;
+    // By which the host knows it in documents.
+    std::string Path(int number) const;
     std::string Tell(int number) const;
 
     void Send(int number, client::Design& to) const;

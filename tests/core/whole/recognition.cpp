@@ -4,23 +4,22 @@
 // have only spoken of so far.
 static auto PathsAndUIDs(const Sort& sort, const RandomBoard& board)
 {
-    std::set<std::tuple<std::int64_t, std::string, std::int64_t, std::string>> all;
+    std::set<std::tuple<std::int64_t, std::string, std::int64_t>> all;
     for (const auto& [number, thing] : board.things) {
         if (thing.place && thing.sort->places.front() == &sort && !board.things.contains(thing.place))
-            all.emplace(-thing.place, "", 0, "");
-        if (thing.sort == &sort) {
-            const Thing owner = thing.owner ? board.things.at(thing.owner) : Thing();
-            all.emplace(thing.uid, thing.name, owner.uid, owner.name);
-        }
+            all.emplace(-thing.place, "", 0);
+        if (thing.sort == &sort)
+            all.emplace(thing.uid, board.Path(number), thing.owner ? board.things.at(thing.owner).uid : 0);
     }
     return all;
 }
 
-// What belongs to something lasts only where that does.
+// From the one board to the other. What belongs to something lasts only where that does.
 bool Recognition::IsLasting(int number) const
 {
     const Thing& thing = then.things.at(number);
-    return lasting.contains(thing.sort) && (!thing.owner || IsLasting(thing.owner));
+    return then.lasting.contains(thing.sort) && now.lasting.contains(thing.sort) &&
+           (!thing.owner || IsLasting(thing.owner));
 }
 
 int Recognition::Find(int number) const

@@ -2,15 +2,12 @@
 
 #include "tests/core/whole/random_board.h"
 
-#include <set>
-
 // Finds what a decision is about on today's board, by the rules. A board is what clients have sent so far.
 struct Recognition {
     const RandomBoard& then; // when the decision was last there
     const RandomBoard& last; // when the host last saved, with those that were missing then
     const RandomBoard& now;
-    const std::set<const Sort*>& lasting; // the sorts whose UIDs the host calls lasting
-    const std::set<int>& deleted;         // what users' decisions have taken from today's board
+    const std::set<int>& deleted; // what users' decisions have taken from today's board
 
     // 0 when the decision waits.
     int Find(int number) const;

@@ -5,20 +5,11 @@
 using client::Design;
 using qor_ns::SCL::cStorageTree;
 
-Story::Story(unsigned seed) : m_chance(seed), m_steps(seed % 8 + 1), m_client(4 * m_steps, m_chance)
-{
-    for (const Sort* sort : AllSorts)
-        if (m_client.HasLastingUIDs(*sort)) {
-            m_lasting.insert(sort);
-            text += (m_lasting.size() == 1 ? "lasting UIDs: " : ", ") + std::string(sort->type.name);
-        }
-}
+Story::Story(unsigned seed) : m_chance(seed), m_steps(seed % 8 + 1), m_client(4 * m_steps, m_chance) {}
 
 void Story::Open()
 {
     m_design = std::make_unique<Design>();
-    for (const Sort* sort : m_lasting)
-        m_design->SetLastingUIDs(true, sort->type.id);
     if (m_isFromFiles) {
         text += "\nfrom the files: ";
         Load("board.xml", true);
@@ -27,6 +18,7 @@ void Story::Open()
         m_sent = {};
         Revise();
     }
+    CallLasting(m_sent.lasting);
 
     std::vector<int> first, later;
     for (const Sender sender : {Sender::Layout, Sender::Verification, Sender::Constraints, Sender::Schematic})
@@ -47,6 +39,14 @@ void Story::Open()
     m_design->OnEndLoad();
 }
 
+void Story::CallLasting(const std::set<const Sort*>& sorts)
+{
+    m_design->SetLastingUIDs(sorts.size() == AllSorts.size());
+    for (const Sort* sort : sorts)
+        m_design->SetLastingUIDs(true, sort->type.id);
+    m_sent.lasting = sorts;
+}
+
 void Story::Revise()
 {
     text += "\nnext board: " + m_client.BringBack();
@@ -59,6 +59,14 @@ void Story::Revise()
             text += m_client.TakeAway(number);
     }
     m_client.Number();
+
+    text += "\n  called lasting: ";
+    const bool isForgetful = m_chance.Below(2);
+    for (const Sort* sort : AllSorts)
+        if (m_client.HasLastingUIDs(*sort) && !(isForgetful && m_chance.Below(4) == 0)) {
+            m_sent.lasting.insert(sort);
+            text += sort->type.name + std::string(", ");
+        }
 }
 
 void Story::Begin(Sender sender, std::vector<int>& first, std::vector<int>& later)
@@ -97,13 +105,14 @@ void Story::Load(const char* file, bool inherits)
 
 void Story::Save()
 {
+    const bool isRestored = Restore();
     cStorageTree board, decisions;
     m_design->Save(board.GetRoot(), false);
     m_design->Save(decisions.GetRoot(), true);
     EXPECT_TRUE(board.Save(m_folder / "board.xml") && decisions.Save(m_folder / "decisions.xml"));
     // Things without a name don't come back from a file.
     const auto isNameless = [](const auto& each) { return each.second.name.empty(); };
-    m_isFromFiles = m_chance.Below(3) == 0 && std::ranges::none_of(m_sent.things, isNameless);
+    m_isFromFiles = !isRestored && m_chance.Below(3) == 0 && std::ranges::none_of(m_sent.things, isNameless);
     m_decided.Save(m_sent, m_isFromFiles);
 }
 

@@ -25,6 +25,8 @@ public:
     std::string text;
 
 private:
+    void CallLasting(const std::set<const Sort*>& sorts);
+
     // How a session begins.
     void Revise();
     // What each sender sends before and after the decisions are loaded.
@@ -35,6 +37,8 @@ private:
     // What happens in it.
     void Decide(bool isComplete = true);
     void TakeBack();
+    // Takes back a deletion. The next session has the thing again, as its client sends it.
+    bool Restore();
     void GoOn();
     void ReceiveAgain();
     int AnyThere()
@@ -45,8 +49,7 @@ private:
     Chance m_chance;
     const int m_steps; // at most, in one go; the first stories are the shortest
     BoardClient m_client;
-    std::set<const Sort*> m_lasting;
-    Decided m_decided{m_lasting};
+    Decided m_decided;
     std::set<Sender> m_there;
     RandomBoard m_sent; // in this session
     bool m_isFromFiles = false;

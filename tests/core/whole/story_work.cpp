@@ -29,19 +29,25 @@ void Story::Decide(bool isComplete)
         return;
     using enum Decision::Kind;
     const Sort& sort = *m_sent.things.at(thing).sort;
-    Decision decision{
-        m_chance.Any({Value, Value, Lock, NewName, Own, Model, Selection, Group, Variants, Coupling, Move, Deletion}),
-        thing, m_chance.NewText("d")};
-    // Nets aren't made yet, the name of a pin begins with that of its component, which may be about to change, and what
-    // waits for a part of something deleted has no path any more.
-    if (!isComplete && (decision.kind == Coupling || (decision.kind == NewName && &sort == &Pin) ||
-                        (decision.kind == Deletion && m_client.IsOwner(thing))))
+    Decision decision{m_chance.Any({Value, Value, Lock, NewName, Own, Model, Selection, Group, PutIn, TakeOut, Coupling,
+                                    Move, Deletion}),
+                      thing, m_chance.NewText("d")};
+    // Nets aren't made yet, the name of a pin begins with that of its component, which may be about to change, what
+    // waits for a part of something deleted has no path any more, what waits for itself comes back with it, and what
+    // waits for a list is added to it.
+    const bool isDecided =
+        std::ranges::any_of(m_decided.All(), [&](const Decision& each) { return each.thing == thing; });
+    if (!isComplete &&
+        (decision.kind == Coupling || decision.kind == TakeOut || (decision.kind == NewName && &sort == &Pin) ||
+         (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided))))
         return;
     if (decision.kind == Own)
         decision.name = "Note " + decision.text;
     if (decision.kind == Move)
         decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
-    if (decision.kind == Variants && &sort == &Component)
+    if (decision.kind == TakeOut && &sort == &Component)
+        decision.target = m_sent.things.at(thing).place;
+    if (decision.IsAboutVariant() && &sort == &Component && !decision.target)
         decision.target = m_client.AnyOf({&Variant});
     if (decision.kind == Coupling && &sort == &Signal)
         decision.target = m_client.AnyOf({&Signal});
@@ -71,6 +77,21 @@ void Story::TakeBack()
     }
 }
 
+bool Story::Restore()
+{
+    const std::vector<Decision>& all = m_decided.All();
+    const Decision* const deletion = all.empty() ? nullptr : &all[m_chance.Below(int(all.size()))];
+    if (!deletion || deletion->kind != Decision::Deletion)
+        return false;
+    const RandomBoard& board = deletion->then ? *deletion->then : m_sent;
+    const Sort& sort = *board.things.at(deletion->thing).sort;
+    const std::string path = board.Path(deletion->thing);
+    text += "takes back the deletion of " + board.Tell(deletion->thing) + "; ";
+    m_design->RegisterDeletion(sort.type.id->key, path.c_str(), false);
+    m_decided.Restore(sort, path, m_sent);
+    return true;
+}
+
 // The client sends what has changed, or something again.
 void Story::GoOn()
 {
@@ -90,9 +111,13 @@ void Story::GoOn()
         const Thing& thing = (things.contains(number) ? things : before.board.things).at(number);
         const auto old = m_sent.things.find(number);
         const bool isKnown = old != m_sent.things.end();
-        // The exchange takes no relation back, and the electrical net of a former signal stays.
-        const bool leavesTraces =
-            thing.sort == &Signal || (isKnown && old->second.place && things.contains(number) && !thing.place);
+        // The exchange takes no relation back, also for one to what a user has deleted, and the electrical net of a
+        // former signal stays.
+        const bool isNowhere =
+            !thing.place || (m_sent.things.contains(thing.place) && m_decided.IsDeleted(thing.place, m_sent));
+        const bool leavesPlace = isKnown && old->second.place && things.contains(number) &&
+                                 (thing.sort == &Component ? old->second.place != thing.place : isNowhere);
+        const bool leavesTraces = thing.sort == &Signal || leavesPlace;
         return !m_there.contains(thing.sort->sender) || leavesTraces || m_decided.IsTarget(number) ||
                (isKnown && m_decided.IsDeleted(number, m_sent));
     };
@@ -118,18 +143,15 @@ void Story::GoOn()
 void Story::ReceiveAgain()
 {
     text += "all is sent again; ";
-    const auto callLasting = [&](bool areLasting) {
-        for (const Sort* sort : AllSorts)
-            if (!m_lasting.contains(sort))
-                m_design->SetLastingUIDs(areLasting, sort->type.id);
-    };
-    callLasting(true);
+    const std::set<const Sort*> lasting = m_sent.lasting;
+    CallLasting({AllSorts.begin(), AllSorts.end()});
     const cStorageTree decisions;
     m_design->Save(decisions.GetRoot(), true);
     for (const auto& [number, thing] : m_sent.things)
         m_sent.Send(number, *m_design);
     m_design->OnEndLoad();
     m_design->Load(decisions.GetRoot());
+    m_decided.Apply(m_sent);
     m_design->OnEndLoad();
-    callLasting(false);
+    CallLasting(lasting);
 }

@@ -1,5 +1,6 @@
 #include "core/storage/taken_decisions.h"
 
+#include "platform/database/taken_out.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/writer.h"
 

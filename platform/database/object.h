@@ -6,13 +6,13 @@
 #include "platform/core/string.h"
 #include "platform/database/geometry.h"
 #include "platform/database/schema_id.h"
-#include "platform/database/taken_out.h"
 
 #include <cstdint>
 
 namespace qor_ns::SDBAIF {
 
 class iDatabase;
+class TakenOut;
 
 // The flags of a property, a relation, a shape or a whole object.
 extern const DBUID DBUID_Locked;
@@ -225,7 +225,7 @@ public:
             TellListeners();
     }
 
-    TakenOut& GetTakenOut() { return m_takenOut; }
+    virtual TakenOut& GetTakenOut() = 0;
 
     // Null when there is none of the name and none is to be made.
     virtual iGeomStackup* GetGeomStackup(const char* name, bool create) = 0;
@@ -236,8 +236,6 @@ protected:
 
 private:
     virtual void TellListeners() = 0;
-
-    TakenOut m_takenOut;
 };
 
 // A new, empty design database. The caller holds the first reference.

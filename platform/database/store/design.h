@@ -6,6 +6,7 @@
 #include "platform/database/store/news.h"
 #include "platform/database/store/population.h"
 #include "platform/database/store/stackup.h"
+#include "platform/database/taken_out.h"
 
 #include <memory>
 #include <unordered_map>
@@ -83,6 +84,7 @@ public:
     void NotifyAll() override;
     SCL::iEvent* ChangesOf(const DBUID* id) override;
 
+    TakenOut& GetTakenOut() override { return m_takenOut; }
     iGeomStackup* GetGeomStackup(const char* name, bool create) override;
 
     iDatabase* GetDatabase() const override { return const_cast<Design*>(this); }
@@ -131,6 +133,7 @@ private:
     std::uint32_t m_newsRound = 0;
     bool m_notifying = true;
     unsigned m_references = 0;
+    TakenOut m_takenOut;
 };
 
 } // namespace qor_ns::SDBAIF

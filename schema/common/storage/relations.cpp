@@ -1,5 +1,6 @@
 #include "schema/common/storage/relations.h"
 
+#include "platform/database/taken_out.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
 

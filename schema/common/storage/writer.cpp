@@ -2,6 +2,7 @@
 
 #include "core/storage/client_path.h"
 #include "platform/database/loader.h"
+#include "platform/database/taken_out.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
 

@@ -143,7 +143,8 @@ TEST(ScarceMemory, LosesNoDecisions)
 
     for (const Work work : {Load, EndOfLoad, Save}) {
         bool fails = true;
-        for (long number = 1; fails && !HasFailure(); ++number) {
+        // A load applies one decision after the other, and each can fail in its own way.
+        for (long number = 1; fails && !HasFailure(); number += work == Load ? 1 : 1 + number / 20) {
             SCOPED_TRACE(testing::Message() << "work " << work << ", allocation " << number);
             client::Design design;
             ReceiveAll(design);

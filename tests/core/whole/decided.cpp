@@ -28,7 +28,7 @@ void Decided::Apply(const RandomBoard& now)
 
 void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
 {
-    AddVariants(now);
+    AddListed(now);
     // With a deleted thing goes what users have decided on its parts. Only the file of the whole design still has that.
     if (!isNextFromFiles)
         Drop([&](const Decision& each) { return each.kind != Decision::Deletion && IsDeleted(each.thing, now); });
@@ -75,9 +75,9 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
         return &sort == &Rule;
     case Decision::PutIn:
     case Decision::TakeOut:
-        return &sort == &Component && target;
+        return sort.canBeInSeveral && target;
     case Decision::Move: // a group only into an older one, or it could come to lie in itself
-        return target && target < thing && &sort != &Component &&
+        return target && target < thing && !sort.canBeInSeveral &&
                target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
     case Decision::Coupling:
         return &sort == &Signal && target && target != thing;
@@ -95,7 +95,7 @@ void Decided::Add(const Decision& decision)
         return each.kind == Decision::Move || each.kind == Decision::Group;
     };
     Drop([&](const Decision& each) {
-        const bool isSame = decision.IsAboutVariant() && each.IsAboutVariant() && each.target == decision.target;
+        const bool isSame = decision.IsAboutList() && each.IsAboutList() && each.target == decision.target;
         return each.thing == decision.thing &&
                (decision.kind == Decision::Deletion || isSame || (isPlace(decision) && isPlace(each)));
     });
@@ -136,19 +136,19 @@ void Decided::Restore(const Sort& sort, const std::string& path, const RandomBoa
         }
 }
 
-void Decided::AddVariants(const RandomBoard& now)
+void Decided::AddListed(const RandomBoard& now)
 {
-    std::set<int> components;
+    std::set<int> listed;
     for (const Decision& each : m_all)
-        if (!each.then && each.thing && each.IsAboutVariant())
-            components.insert(each.thing);
-    for (const int number : components) {
-        const int variant = now.things.at(number).place;
+        if (!each.then && each.thing && each.IsAboutList())
+            listed.insert(each.thing);
+    for (const int number : listed) {
+        const int place = now.things.at(number).place;
         const auto isTold = [&](const Decision& each) {
-            return !each.then && each.thing == number && each.target == variant && each.IsAboutVariant();
+            return !each.then && each.thing == number && each.target == place && each.IsAboutList();
         };
-        if (variant && !IsDeleted(variant, now) && std::ranges::none_of(m_all, isTold))
-            m_all.push_back({Decision::PutIn, number, "", variant});
+        if (place && !IsDeleted(place, now) && std::ranges::none_of(m_all, isTold))
+            m_all.push_back({Decision::PutIn, number, "", place});
     }
 }
 
@@ -176,6 +176,12 @@ bool Decided::HasDouble(const RandomBoard& now) const
                           !IsDeleted(number, now);
                });
     });
+}
+
+bool Decided::HasReplaced() const
+{
+    return std::ranges::any_of(
+        m_all, [](const Decision& each) { return each.kind == Decision::Own && !each.name.starts_with("Note "); });
 }
 
 bool Decided::IsDeleted(int number, const RandomBoard& now) const
@@ -220,7 +226,7 @@ void Decided::OnSent(int number, const RandomBoard& now)
 
 void Decided::OnGone(int number, const RandomBoard& before)
 {
-    AddVariants(before);
+    AddListed(before);
     const auto saved = std::make_shared<RandomBoard>(before);
     for (Decision& each : m_all)
         if (!each.then && (each.thing == number || each.target == number))

@@ -23,6 +23,8 @@ public:
 
     // Whether a client sends one of the name that a user has given one of his own.
     bool HasDouble(const RandomBoard& now) const;
+    // Whether users have put something in the place of what they have deleted.
+    bool HasReplaced() const;
     // By a user, maybe with its owner.
     bool IsDeleted(int number, const RandomBoard& now) const;
     bool IsTarget(int number) const;
@@ -34,8 +36,8 @@ public:
     const std::vector<Decision>& All() const { return m_all; }
 
 private:
-    // Once users have changed in which variants a component is, those that its client tells are among them.
-    void AddVariants(const RandomBoard& now);
+    // Once users have changed in which places a thing is, the one that its client tells is among them.
+    void AddListed(const RandomBoard& now);
     int OwnerOf(int number, const RandomBoard& now) const;
     bool IsWithin(int number, int owner, const RandomBoard& now) const;
     // The host's own that was made for them stay.

@@ -41,17 +41,42 @@ const ChildFacts& RelationOf(const Handle& parent, const Handle& child)
     });
 }
 
+// The child itself, or the links between the two.
+std::vector<cHandle> HeldIn(const Handle& parent, const Handle& child)
+{
+    const ChildFacts& relation = RelationOf(parent, child);
+    std::vector<cHandle> held = ChildrenOf<cHandle>(parent, *relation.id);
+    std::erase_if(held, [&](const cHandle& each) {
+        return child.GetHandle() != (relation.link ? each.GetHandle()->GetParent(relation.farEnd) : each.GetHandle());
+    });
+    return held;
+}
+
 // False where the child is there already.
 bool MoveTo(Handle& parent, Handle& child)
 {
     const ChildFacts& relation = RelationOf(parent, child);
-    if (parent.GetHandle()->IsIncluded(relation.id, child.GetHandle()))
+    if (!HeldIn(parent, child).empty())
         return false;
     if (relation.include)
         relation.include(parent, child);
+    else if (relation.link)
+        Link({*relation.id, *relation.farEnd, *relation.link->id}, *parent.GetHandle(), *child.GetHandle());
     else
         parent.GetHandle()->Include(relation.id, child.GetHandle());
     return true;
+}
+
+bool TakeOut(Handle& parent, Handle& child)
+{
+    const ChildFacts& relation = RelationOf(parent, child);
+    const std::vector<cHandle> held = HeldIn(parent, child);
+    for (const cHandle& each : held)
+        if (relation.link)
+            each.GetHandle()->Delete();
+        else
+            parent.GetHandle()->Exclude(relation.id, child.GetHandle());
+    return !held.empty();
 }
 
 void MakeOwn(const Decision& decision, Handle* owner, const Design& design)
@@ -127,7 +152,7 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
     case Decision::NewName:
         return object->SetValue(*type.Property("Name"), text);
     case Decision::TakeOut:
-        return target && target->GetHandle()->Exclude(RelationOf(*target, *object).id, object->GetHandle()) > 0;
+        return target && TakeOut(*target, *object);
     case Decision::PutIn:
     case Decision::Move:
         return target && MoveTo(*target, *object);

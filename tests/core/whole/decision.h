@@ -9,7 +9,7 @@ struct Decision {
     enum Kind { Value, Lock, NewName, Own, Model, Selection, Group, PutIn, TakeOut, Coupling, Move, Deletion } kind;
     int thing;
     std::string text;
-    int target = 0; // where it moves to, the variant that it joins or leaves, or the other signal
+    int target = 0; // where it moves to, what it is put into or taken out of, or the other signal
     // Of the host's own that is made: a note on the thing, or what takes the place of a deleted one, within the thing.
     std::string name = "";
     const Sort* sort = &Attribute;
@@ -20,8 +20,8 @@ struct Decision {
 
     // Puts the thing, with others, into one of the host's own, which is called by the text.
     bool IsAboutOwn() const { return kind == Model || kind == Selection || kind == Group; }
-    // Whether it is in a variant. A component can be in several.
-    bool IsAboutVariant() const { return kind == PutIn || kind == TakeOut; }
+    // On one of the places in which a thing can be at once.
+    bool IsAboutList() const { return kind == PutIn || kind == TakeOut; }
     std::string Tell(const RandomBoard& board) const;
 };
 

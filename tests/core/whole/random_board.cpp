@@ -1,6 +1,7 @@
 #include "tests/core/whole/random_board.h"
 
 #include "schema/board/BeoComponent.h"
+#include "schema/board/BeoDiffPair.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoVariant.h"
@@ -16,11 +17,12 @@
 
 using namespace client;
 
-const Sort Net{DVQ_BeoNet::Facts, Sender::Layout, "NetClassName"};
-const Sort Component{DVQ_BeoComponent::Facts, Sender::Layout, "PartCpn", {}, {&Variant}};
+const Sort Net{DVQ_BeoNet::Facts, Sender::Layout, "NetClassName", {}, {&Pair}, {}, true, true};
+const Sort Component{DVQ_BeoComponent::Facts, Sender::Layout, "PartCpn", {}, {&Variant}, {}, true, true};
 const Sort Pin{DVQ_BeoPin::Facts, Sender::Layout, "PadStackName", {&Component}, {&Net}};
 const Sort Via{DVQ_BeoVia::Facts, Sender::Layout, "PadStackName", {}, {&Net}, {}, false};
 const Sort Variant{DVQ_BeoVariant::Facts, Sender::Layout};
+const Sort Pair{DVQ_BeoDiffPair::Facts, Sender::Layout};
 const Sort Attribute{DVQ_GoAttribute::Facts, Sender::Layout, "Value", {&Component, &Net, &Pin, &Via}, {}, {"Value"}};
 const Sort Rule{DVQ_GoHazardRule::Facts, Sender::Verification, "Author", {}, {&Rule}, {"Spacing"}};
 const Sort Finding{DVQ_GoHazardData::Facts, Sender::Verification, "Notes", {}, {&Rule}, {"Too close"}};
@@ -31,9 +33,9 @@ const Sort Signal{DVQ_CsoElecNet::Facts, Sender::Constraints};
 const Sort Sheet{DVQ_FeoSheet::Facts, Sender::Schematic, "DesignName"};
 const Sort Symbol{DVQ_FeoSymbolInstance::Facts, Sender::Schematic, nullptr, {&Sheet}, {}, {"I1", "I2"}};
 
-const std::vector<const Sort*> AllSorts = {
-    &Net,     &Component,       &Pin,        &Via,    &Variant, &Attribute, &Rule,
-    &Finding, &ConstraintClass, &Constraint, &Signal, &Sheet,   &Symbol};
+const std::vector<const Sort*> AllSorts = {&Net,        &Component, &Pin,   &Via,     &Variant,
+                                           &Pair,       &Attribute, &Rule,  &Finding, &ConstraintClass,
+                                           &Constraint, &Signal,    &Sheet, &Symbol};
 
 int RandomBoard::WithUID(const Sort& sort, std::int64_t uid) const
 {

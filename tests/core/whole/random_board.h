@@ -17,9 +17,10 @@ struct Sort {
     std::vector<const Sort*> places = {};    // to which it belongs besides
     std::vector<const char*> namesakes = {}; // the names that several may bear
     bool hasName = true;
+    bool canBeInSeveral = false; // of its places, though a client tells only one
 };
-extern const Sort Net, Component, Pin, Via, Variant, Attribute, Rule, Finding, ConstraintClass, Constraint, Signal,
-    Sheet, Symbol;
+extern const Sort Net, Component, Pin, Via, Variant, Pair, Attribute, Rule, Finding, ConstraintClass, Constraint,
+    Signal, Sheet, Symbol;
 extern const std::vector<const Sort*> AllSorts; // owners come before what they own
 
 // Something in the design, as its designer sees it. It keeps its number through all revisions.

@@ -29,9 +29,11 @@ void Story::Decide(bool isComplete)
         return;
     using enum Decision::Kind;
     const Sort& sort = *m_sent.things.at(thing).sort;
-    Decision decision{m_chance.Any({Value, Value, Lock, NewName, Own, Model, Selection, Group, PutIn, TakeOut, Coupling,
-                                    Move, Deletion}),
-                      thing, m_chance.NewText("d")};
+    Decision decision{
+        m_chance.Any({Value, Value, Lock, NewName, Own, Model, Selection, Group, Coupling, Move, Deletion}), thing,
+        m_chance.NewText("d")};
+    if (sort.canBeInSeveral && m_chance.Below(2))
+        decision.kind = m_chance.Any({PutIn, TakeOut});
     // Nets aren't made yet, the name of a pin begins with that of its component, which may be about to change, what
     // waits for a part of something deleted has no path any more, what waits for itself comes back with it, and what
     // waits for a list is added to it.
@@ -45,10 +47,10 @@ void Story::Decide(bool isComplete)
         decision.name = "Note " + decision.text;
     if (decision.kind == Move)
         decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
-    if (decision.kind == TakeOut && &sort == &Component)
+    if (decision.kind == TakeOut && sort.canBeInSeveral)
         decision.target = m_sent.things.at(thing).place;
-    if (decision.IsAboutVariant() && &sort == &Component && !decision.target)
-        decision.target = m_client.AnyOf({&Variant});
+    if (decision.IsAboutList() && sort.canBeInSeveral && !decision.target)
+        decision.target = m_client.AnyOf(sort.places);
     if (decision.kind == Coupling && &sort == &Signal)
         decision.target = m_client.AnyOf({&Signal});
     if (decision.IsAboutOwn())
@@ -116,7 +118,7 @@ void Story::GoOn()
         const bool isNowhere =
             !thing.place || (m_sent.things.contains(thing.place) && m_decided.IsDeleted(thing.place, m_sent));
         const bool leavesPlace = isKnown && old->second.place && things.contains(number) &&
-                                 (thing.sort == &Component ? old->second.place != thing.place : isNowhere);
+                                 (thing.sort->canBeInSeveral ? old->second.place != thing.place : isNowhere);
         const bool leavesTraces = thing.sort == &Signal || leavesPlace;
         return !m_there.contains(thing.sort->sender) || leavesTraces || m_decided.IsTarget(number) ||
                (isKnown && m_decided.IsDeleted(number, m_sent));
@@ -142,6 +144,9 @@ void Story::GoOn()
 // What the client sends is its own from then on, so the host keeps the decisions meanwhile. Within a session UIDs last.
 void Story::ReceiveAgain()
 {
+    // Where only a file tells of a deletion, what is sent again may become one with what has taken its place.
+    if (m_isFromFiles && m_decided.HasReplaced())
+        return;
     text += "all is sent again; ";
     const std::set<const Sort*> lasting = m_sent.lasting;
     CallLasting({AllSorts.begin(), AllSorts.end()});
@@ -150,6 +155,9 @@ void Story::ReceiveAgain()
     for (const auto& [number, thing] : m_sent.things)
         m_sent.Send(number, *m_design);
     m_design->OnEndLoad();
+    for (const auto& [number, thing] : m_sent.things)
+        if (m_decided.IsDeleted(number, m_sent)) // no document tells what was decided on its parts
+            m_decided.OnSent(number, m_sent);
     m_design->Load(decisions.GetRoot());
     m_decided.Apply(m_sent);
     m_design->OnEndLoad();

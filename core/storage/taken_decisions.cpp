@@ -8,17 +8,12 @@ namespace sdb {
 
 void TakenDecisions::KeepWithOthers(iDBObject& object)
 {
-    const TypeFacts& type = StorageTable::Of(object).type;
     const auto keepOther = [&](iDBObject* other) {
-        if (!other || m_kept.contains(other))
-            return;
-        if (StorageTable::Of(*other).OwnerOfType(type)) // clients may take away its parts after it
-            KeepWithOthers(*other);
-        else
+        if (other && !m_kept.contains(other))
             Keep(*other);
     };
     Keep(object);
-    for (const ChildFacts& relation : type.children) {
+    for (const ChildFacts& relation : StorageTable::Of(object).type.children) {
         ForChildren(object, relation.id,
                     [&](iDBObject& child) { keepOther(relation.link ? child.GetParent(relation.farEnd) : &child); });
         for (iDBObject* other :

@@ -322,3 +322,17 @@ TEST(ObjectsOfUsers, BecomeOneWithWhatAClientSendsUnderTheirNames)
         EXPECT_EQ(3, design.GetCount(&Design::DBUID_BeoNet));
     }
 }
+
+TEST(ObjectsOfUsers, TakeAlongNothingThatWaitsForAClientsOfTheirName)
+{
+    Sessions sessions;
+    sessions.Begin(SmallDesign()).Get<DVQ_BeoNet>(1).SetSensitive(true);
+    sessions.Save();
+    Make<DVQ_BeoNet>(sessions.Begin(), "N1");
+    sessions.Save();
+    DVQ_BeoNet made;
+    ASSERT_TRUE(made.GetByName(&sessions.Begin(), "N1"));
+    made.Delete();
+    sessions.Save();
+    EXPECT_TRUE(sessions.Begin(SmallDesign()).Get<DVQ_BeoNet>(1).IsSensitive());
+}

@@ -331,6 +331,7 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
     Sessions::Board board = Part(1), part = Part(9);
     part.push_back({Uid<DVQ_GoAttribute>(9), {Name("Value"), Parent(Uid<DVQ_BeoComponent>(9))}});
     part.push_back({Uid<DVQ_GoAttribute>(8), {Name("Moved"), Parent(Uid<DVQ_BeoComponent>(9))}});
+    part.push_back({Uid<DVQ_GoAttribute>(7), {Name("Swap"), Parent(Uid<DVQ_BeoPin>(9))}});
     part.push_back({Uid<DVQ_BeoNet>(9), {Name("GND")}});
     std::ranges::copy(part, std::back_inserter(board));
     const auto described = [](const Design& design) {
@@ -346,6 +347,7 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
             text += ' ' + attribute;
         DVQ_BeoComponent place;
         design.Get<DVQ_GoAttribute>(8).GetParentHandle(place);
+        text += ' ' + design.Get<DVQ_GoAttribute>(7).GetValue();
         return text + ' ' + std::to_string(design.GetCount(&Design::DBUID_GoAttribute)) + ' ' + place.GetName();
     };
     for (int way = 0; way < 8; ++way) {
@@ -364,6 +366,7 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
         pin.SetPackageDelay(5);
         design->Get<DVQ_BeoNet>(9).IncludeBeoPin(pin);
         design->Get<DVQ_GoAttribute>(9).SetValue("mine");
+        design->Get<DVQ_GoAttribute>(7).SetValue("A");
         auto moved = design->Get<DVQ_GoAttribute>(8);
         design->Get<DVQ_BeoComponent>(1).IncludeGoAttribute(moved);
         const std::string decided = described(*design);

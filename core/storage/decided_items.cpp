@@ -16,14 +16,13 @@ SYS_String DecidedItems::Of(iDBObject& object)
         return m_names[&object];
     const StorageTable& table = StorageTable::Of(object);
     const ClientOwner owner(table, object);
-    const bool isKnown = IsKnownToClients(object), hasClientUID = ClientUIDOf(object).has_value();
+    const bool isKnown = IsKnownToClients(object);
     const SYS_String read = LastItemRead(object);
     const ItemPath path(table, read.c_str());
     Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, Of(owner)};
     name.hadNamesakes = !IsUIDLocked(object) && path.name != path.NameWithout(name.uid);
     const bool hasLostOwner = owner.type && !table.owners.empty() && name.owner.empty();
-    const bool canBeFound =
-        (table.comesBack && !name.name.empty() && !hasLostOwner) || (hasClientUID && (isKnown || !name.name.empty()));
+    const bool canBeFound = (table.comesBack && !name.name.empty() && !hasLostOwner) || (isKnown && ClientUIDOf(object));
     SYS_String item;
     if (canBeFound)
         item = Make(name, ClientKeyOf(name.name, owner), isKnown || !table.owners.empty() ? "" : read);

@@ -53,11 +53,11 @@ public:
         return only;
     }
 
-    // What the host has made may be there already, from a file or by a client.
+    // What the host has made may be there already, from a file.
     iDBObject* ByItem(const Sought& sought)
     {
         iDBObject* const last = m_view.LastIn(m_table.type, sought.item->GetName());
-        return last && (IsOwn(*last) || SavedUID(*last) == sought.uid) ? last : nullptr;
+        return last && IsOwn(*last) ? last : nullptr;
     }
     iDBObject* NextOwn(const Sought& sought) { return Next(sought, IsOwn); }
     iDBObject* NextSent(const Sought& sought)

@@ -336,3 +336,11 @@ TEST(ObjectsOfUsers, TakeAlongNothingThatWaitsForAClientsOfTheirName)
     sessions.Save();
     EXPECT_TRUE(sessions.Begin(SmallDesign()).Get<DVQ_BeoNet>(1).IsSensitive());
 }
+
+TEST(ObjectsOfUsers, AreToldFromTheClientsOfTheirNamesInFiles)
+{
+    Sessions sessions;
+    Make<DVQ_BeoNet>(sessions.Begin(SmallDesign()), "N1").SetSensitive(true);
+    sessions.Save();
+    EXPECT_FALSE(sessions.BeginFromFiles().Get<DVQ_BeoNet>(1).IsSensitive());
+}

@@ -75,7 +75,7 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
         return &sort == &Rule;
     case Decision::PutIn:
     case Decision::TakeOut:
-        return sort.canBeInSeveral && target;
+        return target;
     case Decision::Move: // a group only into an older one, or it could come to lie in itself
         return target && target < thing && !sort.canBeInSeveral &&
                target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));

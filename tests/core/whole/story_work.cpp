@@ -32,8 +32,12 @@ void Story::Decide(bool isComplete)
     Decision decision{
         m_chance.Any({Value, Value, Lock, NewName, Own, Model, Selection, Group, Coupling, Move, Deletion}), thing,
         m_chance.NewText("d")};
-    if (sort.canBeInSeveral && m_chance.Below(2))
+    if (sort.canBeInSeveral && m_chance.Below(2)) {
         decision.kind = m_chance.Any({PutIn, TakeOut});
+        decision.target = m_client.AnyOf(sort.places);
+        if (const int place = m_sent.things.at(thing).place; place && decision.kind == TakeOut)
+            decision.target = place;
+    }
     // Nets aren't made yet, the name of a pin begins with that of its component, which may be about to change, what
     // waits for a part of something deleted has no path any more, what waits for itself comes back with it, and what
     // waits for a list is added to it.
@@ -47,10 +51,6 @@ void Story::Decide(bool isComplete)
         decision.name = "Note " + decision.text;
     if (decision.kind == Move)
         decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
-    if (decision.kind == TakeOut && sort.canBeInSeveral)
-        decision.target = m_sent.things.at(thing).place;
-    if (decision.IsAboutList() && sort.canBeInSeveral && !decision.target)
-        decision.target = m_client.AnyOf(sort.places);
     if (decision.kind == Coupling && &sort == &Signal)
         decision.target = m_client.AnyOf({&Signal});
     if (decision.IsAboutOwn())
@@ -113,13 +113,14 @@ void Story::GoOn()
         const Thing& thing = (things.contains(number) ? things : before.board.things).at(number);
         const auto old = m_sent.things.find(number);
         const bool isKnown = old != m_sent.things.end();
-        // The exchange takes no relation back, also for one to what a user has deleted, and the electrical net of a
-        // former signal stays.
+        // The exchange takes no relation back, also for one to what a user has deleted; the electrical net of a former
+        // signal stays, and from the files alone, so does what is known of namesakes.
         const bool isNowhere =
             !thing.place || (m_sent.things.contains(thing.place) && m_decided.IsDeleted(thing.place, m_sent));
         const bool leavesPlace = isKnown && old->second.place && things.contains(number) &&
                                  (thing.sort->canBeInSeveral ? old->second.place != thing.place : isNowhere);
-        const bool leavesTraces = thing.sort == &Signal || leavesPlace;
+        const bool isNamesake = isKnown && m_sent.Called(*thing.sort, old->second.name, old->second.owner).size() > 1;
+        const bool leavesTraces = thing.sort == &Signal || leavesPlace || (m_isFromFiles && isNamesake);
         return !m_there.contains(thing.sort->sender) || leavesTraces || m_decided.IsTarget(number) ||
                (isKnown && m_decided.IsDeleted(number, m_sent));
     };

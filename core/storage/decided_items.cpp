@@ -22,7 +22,8 @@ SYS_String DecidedItems::Of(iDBObject& object)
     Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, Of(owner)};
     name.hadNamesakes = !IsUIDLocked(object) && path.name != path.NameWithout(name.uid);
     const bool hasLostOwner = owner.type && !table.owners.empty() && name.owner.empty();
-    const bool canBeFound = (table.comesBack && !name.name.empty() && !hasLostOwner) || (isKnown && ClientUIDOf(object));
+    const bool canBeFound =
+        (table.comesBack && !name.name.empty() && !hasLostOwner) || (isKnown && ClientUIDOf(object));
     SYS_String item;
     if (canBeFound)
         item = Make(name, ClientKeyOf(name.name, owner), isKnown || !table.owners.empty() ? "" : read);

@@ -75,7 +75,7 @@ bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBOb
 {
     const std::int64_t ownerUID = owner ? SavedUID(*owner).value_or(-1) : -1;
     return std::ranges::any_of(Of(type), [&](const auto& item) {
-        return item.second.name == name && (!owner || item.second.ownerUID == ownerUID);
+        return !item.second.isTakenBack && item.second.name == name && (!owner || item.second.ownerUID == ownerUID);
     });
 }
 

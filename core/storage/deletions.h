@@ -17,7 +17,7 @@ public:
         std::int64_t ownerUID = -1;
         bool isDecided = true;    // on something that clients send
         bool wasSent = false;     // in this session
-        bool isTakenBack = false; // but until the next session, nothing else changes
+        bool isTakenBack = false; // but clients are still known to have sent it
 
         ClientOwner Owner(const qor_ns::SDBAIF::iDatabase& design) const { return {ownerType, ownerUID, design}; }
     };

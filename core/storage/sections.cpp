@@ -69,7 +69,8 @@ bool SDB_Database::HasRegisteredDeletions(const char* type) const
 
 bool SDB_Database::IsDeletedByHost(const DBUID* type, std::int64_t uid) const
 {
-    return m_storage->deletions.WithUID(*sdb::TypeOf(type->id), uid);
+    const sdb::Deletions::Deletion* const deletion = m_storage->deletions.WithUID(*sdb::TypeOf(type->id), uid);
+    return deletion && !deletion->isTakenBack;
 }
 
 bool SDB_Database::IsDeletedByHost(const DBUID* type, const SYS_String& name, SDBAIF::iDBObject* owner) const

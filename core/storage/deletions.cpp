@@ -90,8 +90,7 @@ void Deletions::Enter(iDBObject& object)
         return;
     std::string item = last.empty() ? PathOf(table, object) : std::string(last);
     OfOneType& known = m_types[&table.type];
-    // A client may have sent it again since.
-    if (const Deletion* const former = uid ? WithUID(table.type, *uid) : nullptr; former && former->name == name)
+    if (uid && WithUID(table.type, *uid)) // a client has sent it again since
         known.items.erase(known.byUID[*uid]);
     const auto namesake = known.items.find(item);
     if ((item.empty() || (namesake != known.items.end() && namesake->second.uid)) && uid)
@@ -99,10 +98,8 @@ void Deletions::Enter(iDBObject& object)
     if (uid)
         known.byUID[*uid] = item;
     const ClientOwner owner(table, object);
-    const bool isWithin = owner.uid >= 0;
     known.items.insert_or_assign(item,
-                                 Deletion{isKnown || isWithin ? name.c_str() : item, uid,
-                                          isWithin ? owner.type : nullptr, owner.uid, isKnown, IsUIDLocked(object)});
+                                 Deletion{name.c_str(), uid, owner.type, owner.uid, isKnown, IsUIDLocked(object)});
 }
 
 } // namespace sdb

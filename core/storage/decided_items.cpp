@@ -12,8 +12,13 @@ SYS_String DecidedItems::Of(iDBObject& object)
 {
     if (const auto known = m_names.find(&object); known != m_names.end())
         return known->second;
-    if (m_view.IsOfDeleted(object)) // what users have decided on it goes, too
-        return m_names[&object];
+    return m_view.IsOfDeleted(object) ? SYS_String() : NameItem(object); // what users have decided on it goes, too
+}
+
+SYS_String DecidedItems::NameItem(iDBObject& object)
+{
+    if (const auto known = m_names.find(&object); known != m_names.end())
+        return known->second;
     const StorageTable& table = StorageTable::Of(object);
     const ClientOwner owner(table, object);
     const bool isKnown = IsKnownToClients(object);
@@ -54,8 +59,8 @@ SYS_String DecidedItems::Of(const TypeFacts& type, const Deletions::Deletion& de
 
 SYS_String DecidedItems::Of(const ClientOwner& owner)
 {
-    if (owner.object)
-        return Of(*owner.object);
+    if (owner.object) // a deletion tells of it also when it is part of something deleted
+        return NameItem(*owner.object);
     if (const Deletions::Deletion* const deletion = m_view.deletions.OfOwner(owner))
         return Of(*owner.type, *deletion);
     const auto& gone = m_gone[owner.type];

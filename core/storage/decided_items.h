@@ -33,6 +33,7 @@ private:
         SYS_String owner;          // its item
         bool hadNamesakes = false; // as the item of a file tells, which lacks what users have deleted
     };
+    SYS_String NameItem(iDBObject& object);
     SYS_String Of(const ClientOwner& owner);
     SYS_String Of(const TypeFacts& type, const Deletions::Deletion& deletion);
     // Objects that clients call alike have one key. One of the host's own keeps its former item, since what waits for

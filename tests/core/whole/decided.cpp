@@ -18,7 +18,7 @@ void Decided::Apply(const RandomBoard& now)
             const int target = each.target ? (recognition.*find)(each.target) : 0;
             if (thing && (target || !each.target)) {
                 // A client's order counts where it has put the new group below its member.
-                const bool isVoid = each.kind == Decision::Move && now.LiesIn(target, thing);
+                const bool isVoid = each.kind == Decision::Move && LiesIn(target, thing, now);
                 each.thing = isVoid ? 0 : thing;
                 each.target = target;
                 each.then = nullptr;
@@ -160,6 +160,12 @@ int Decided::OwnerOf(int number, const RandomBoard& now) const
         if (owner && !each.then && each.kind == Decision::Move && each.thing == number)
             owner = each.target;
     return owner;
+}
+
+bool Decided::LiesIn(int number, int place, const RandomBoard& now) const
+{
+    return number == place ||
+           (now.things.contains(number) && !IsDeleted(number, now) && LiesIn(now.things.at(number).place, place, now));
 }
 
 bool Decided::IsWithin(int number, int owner, const RandomBoard& now) const

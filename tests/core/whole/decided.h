@@ -20,6 +20,7 @@ public:
     std::optional<Decision> TakeBack(int thing);
     // The deletions of all that have the path.
     void Restore(const Sort& sort, const std::string& path, const RandomBoard& now);
+    bool HasRestored() const { return std::ranges::any_of(m_all, &Decision::isTakenBack); }
 
     // Whether a client sends one of the name that a user has given one of his own.
     bool HasDouble(const RandomBoard& now) const;
@@ -39,6 +40,8 @@ private:
     // Once users have changed in which places a thing is, the one that its client tells is among them.
     void AddListed(const RandomBoard& now);
     int OwnerOf(int number, const RandomBoard& now) const;
+    // Maybe in something that does.
+    bool LiesIn(int number, int place, const RandomBoard& now) const;
     bool IsWithin(int number, int owner, const RandomBoard& now) const;
     // The host's own that was made for them stay.
     void Drop(const std::function<bool(const Decision&)>& isDropped);

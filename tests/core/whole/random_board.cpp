@@ -54,11 +54,6 @@ std::vector<int> RandomBoard::Called(const Sort& sort, const std::string& name, 
     return called;
 }
 
-bool RandomBoard::LiesIn(int number, int place) const
-{
-    return number && (number == place || LiesIn(things.contains(number) ? things.at(number).place : 0, place));
-}
-
 std::string RandomBoard::Path(int number) const
 {
     const Thing& thing = things.at(number);

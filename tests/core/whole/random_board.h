@@ -44,8 +44,6 @@ struct RandomBoard {
     int WithUID(const Sort& sort, std::int64_t uid) const;
     // The things that have the name within the owner.
     std::vector<int> Called(const Sort& sort, const std::string& name, int owner) const;
-    // Maybe as part of something else that does.
-    bool LiesIn(int number, int place) const;
     // By which the host knows it in documents.
     std::string Path(int number) const;
     std::string Tell(int number) const;

@@ -38,7 +38,7 @@ private:
     void Decide(bool isComplete = true);
     void TakeBack();
     // Takes back a deletion. The next session has the thing again, as its client sends it.
-    bool Restore();
+    void Restore();
     void GoOn();
     void ReceiveAgain();
     int AnyThere()

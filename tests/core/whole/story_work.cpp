@@ -7,15 +7,19 @@ void Story::Work()
 {
     text += "\n  then: ";
     for (int steps = m_chance.Below(m_steps); steps > 0; --steps)
-        switch (m_chance.Below(8)) {
+        switch (m_chance.Below(10)) {
         case 0:
             TakeBack();
+            break;
+        case 1:
+            GoOn();
             break;
         case 2:
             ReceiveAgain();
             break;
-        case 1:
-            GoOn();
+        case 3:
+        case 4:
+            Restore();
             break;
         default:
             Decide();
@@ -79,19 +83,18 @@ void Story::TakeBack()
     }
 }
 
-bool Story::Restore()
+void Story::Restore()
 {
     const std::vector<Decision>& all = m_decided.All();
     const Decision* const deletion = all.empty() ? nullptr : &all[m_chance.Below(int(all.size()))];
     if (!deletion || deletion->kind != Decision::Deletion)
-        return false;
+        return;
     const RandomBoard& board = deletion->then ? *deletion->then : m_sent;
     const Sort& sort = *board.things.at(deletion->thing).sort;
     const std::string path = board.Path(deletion->thing);
     text += "takes back the deletion of " + board.Tell(deletion->thing) + "; ";
     m_design->RegisterDeletion(sort.type.id->key, path.c_str(), false);
     m_decided.Restore(sort, path, m_sent);
-    return true;
 }
 
 // The client sends what has changed, or something again.

@@ -192,6 +192,21 @@ TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoWithinADeletedOwner)
     EXPECT_FALSE(sessions.Begin(sheet({1, 2})).Get<DVQ_FeoSymbolInstance>(1).IsValid());
 }
 
+TEST(DeletedObjects, StayAwayWhenWhatTheyBelongedToIsPartOfTheNextOne)
+{
+    const DVQ_UID component = Uid<DVQ_BeoComponent>(1), pin = Uid<DVQ_BeoPin>(1);
+    const auto board = [&](int attribute) -> Sessions::Board {
+        return {{component, {Name("R1")}},
+                {pin, {Name("1"), Parent(component)}},
+                {Uid<DVQ_GoAttribute>(attribute), {Name("Value"), Parent(pin)}}};
+    };
+    Sessions sessions;
+    Delete<DVQ_GoAttribute>(sessions.Begin(board(1)), 1);
+    Delete<DVQ_BeoComponent>(*sessions.design, 1);
+    sessions.Save();
+    EXPECT_EQ(0, sessions.Begin(board(2)).GetCount(&Design::DBUID_GoAttribute));
+}
+
 TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoAfterSessionsFromFiles)
 {
     const auto rules = [](const std::vector<int>& uids) {

@@ -70,18 +70,15 @@ SYS_String DecidedItems::Of(const ClientOwner& owner)
 
 void DecidedItems::Leave(iDBObject& object)
 {
-    auto named = m_names.extract(&object); // another object may get its address
-    const auto uid = ClientUIDOf(object);
-    if (!uid)
-        return;
-    const StorageTable& table = StorageTable::Of(object);
-    const ClientOwner owner(table, object);
-    Deletions::Deletion& gone = m_gone[&table.type][*uid];
-    gone = {ClientNameOf(table, object).c_str(), uid, owner.type, owner.uid};
-    if (named) {
-        named.key() = &gone;
-        m_names.insert(std::move(named));
+    if (const auto uid = ClientUIDOf(object)) {
+        const StorageTable& table = StorageTable::Of(object);
+        const ClientOwner owner(table, object);
+        Deletions::Deletion& gone = m_gone[&table.type][*uid];
+        gone = {ClientNameOf(table, object).c_str(), uid, owner.type, owner.uid};
+        if (const auto named = m_names.find(&object); named != m_names.end())
+            m_names[&gone] = named->second;
     }
+    m_names.erase(&object); // another one may get its address
 }
 
 SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_String& former)

@@ -68,7 +68,7 @@ void Decisions::Search(const TypeFacts& type)
     for (Sought& each : all) {
         if (each.object && IsDeleted(*each.item))
             m_view.doomed.insert(each.object);
-        if (!each.object && !IsReference(*each.item) &&
+        if (!each.object && table.isFoundByName && !IsReference(*each.item) &&
             (each.owner ? !m_view.doomed.contains(each.owner) : !OwnerTold(table, *each.item)))
             each.object = Make(type, *each.item);
         m_objects[each.item].SetHandle(each.object);

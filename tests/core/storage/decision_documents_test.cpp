@@ -242,3 +242,15 @@ TEST(DecisionDocuments, AreLoadedAsAWholeWhateverListenersDo)
         EXPECT_EQ(expected, saved(design, tree));
     }
 }
+
+TEST(DecisionDocuments, MakeNothingOfTypesThatNoLoadReads)
+{
+    Sessions sessions;
+    const cStorageTree tree;
+    tree.GetRoot()->SetIntAttribute("changes", 1);
+    tree.GetRoot()->GetChild("BeoTrace", true)->GetChild("T", true)->GetChild("Width", true)->SetIntAttribute("value", 1);
+    Design& design = sessions.Begin(All());
+    design.Load(tree.GetRoot());
+    design.OnEndLoad();
+    EXPECT_EQ(0, design.GetCount(&Design::DBUID_BeoTrace));
+}

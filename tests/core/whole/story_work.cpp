@@ -44,12 +44,12 @@ void Story::Decide(bool isComplete)
     }
     // Nets aren't made yet, the name of a pin begins with that of its component, which may be about to change, what
     // waits for a part of something deleted has no path any more, what waits for itself comes back with it, and what
-    // waits for a list is added to it.
+    // waits for a list still counts.
     const bool isDecided =
         std::ranges::any_of(m_decided.All(), [&](const Decision& each) { return each.thing == thing; });
-    if (!isComplete &&
-        (decision.kind == Coupling || decision.kind == TakeOut || (decision.kind == NewName && &sort == &Pin) ||
-         (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided))))
+    if (!isComplete && (decision.kind == Coupling || (decision.kind == NewName && &sort == &Pin) ||
+                        (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided)) ||
+                        (decision.IsAboutList() && isDecided)))
         return;
     if (decision.kind == Own)
         decision.name = "Note " + decision.text;

@@ -19,7 +19,8 @@ SYS_String DecidedItems::Of(iDBObject& object)
     const bool isKnown = IsKnownToClients(object);
     const Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, Of(owner)};
     const bool hasLostOwner = owner.type && !table.owners.empty() && name.owner.empty();
-    const bool canBeFound = (table.comesBack && !name.name.empty() && !hasLostOwner) || (isKnown && ClientUIDOf(object));
+    const bool canBeFound =
+        (table.comesBack && !name.name.empty() && !hasLostOwner) || (isKnown && ClientUIDOf(object));
     SYS_String item;
     if (canBeFound)
         item = Make(name, ClientKeyOf(name.name, owner), isKnown || !table.owners.empty() ? "" : LastItemRead(object));

@@ -88,6 +88,7 @@ private:
     qor_ns::SDBAIF::iDatabase* GetDesign() const override { return GetObject(); }
     std::unique_ptr<Loader> MakeLoader(std::int16_t typeCode) override;
     void LoadAtOnce(qor_ns::SCL::iStorageItem& root);
+    void SaveAtOnce(qor_ns::SCL::iStorageItem& root, bool modifiedOnly);
     void OnDeletion(int event, void* object);
 
     SYSDB::External::cGeomStackup m_stackup;

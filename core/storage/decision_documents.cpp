@@ -2,9 +2,9 @@
 
 #include "core/database.h"
 #include "core/storage/rest.h"
-#include "core/storage/storage.h"
 #include "platform/database/author.h"
 #include "schema/common/any_handle.h"
+#include "schema/common/storage/reader.h"
 #include "schema/common/storage/relations.h"
 #include "schema/common/storage/writer.h"
 
@@ -24,7 +24,7 @@ bool HasOnlyDecisions(const iStorageItem& root)
 
 ClientView DecisionDocuments::View() const
 {
-    return {m_design, m_storage.deletions, m_formerNumberings};
+    return {m_design, m_deletions, m_formerNumberings};
 }
 
 void DecisionDocuments::Clear()
@@ -99,7 +99,9 @@ bool DecisionDocuments::LoadWaiting()
             rests.pop_back();
     }
     for (Decisions* decisions : due)
-        m_storage.LoadSections(decisions->document.Root(), *decisions);
+        decisions->Apply();
+    if (!due.empty())
+        CompleteLoad(m_design);
     m_waiting.swap(rests);
     return !due.empty();
 }

@@ -7,8 +7,6 @@
 
 namespace sdb {
 
-class Storage;
-
 // Whether a save of changes has made the whole document, so that each item says itself what it is about.
 bool HasOnlyDecisions(const iStorageItem& root);
 
@@ -16,7 +14,7 @@ bool HasOnlyDecisions(const iStorageItem& root);
 // document of its own for each time that something was missing.
 class DecisionDocuments {
 public:
-    DecisionDocuments(SDB_Database& design, Storage& storage) : m_design(design), m_storage(storage) {}
+    DecisionDocuments(SDB_Database& design, Deletions& deletions) : m_design(design), m_deletions(deletions) {}
 
     void Clear();
     void Load(const iStorageItem& root);
@@ -38,7 +36,7 @@ private:
     bool IsReplaced(const DecisionDocument& document, const TypeFacts& type, iStorageItem& item) const;
 
     SDB_Database& m_design;
-    Storage& m_storage;
+    Deletions& m_deletions;
     std::list<DecisionDocument> m_waiting;   // the latest first
     std::unique_ptr<TakenDecisions> m_taken; // into the first of them
     ClientView::Numberings m_formerNumberings;

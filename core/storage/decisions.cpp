@@ -1,8 +1,8 @@
 #include "core/storage/decisions.h"
 
 #include "core/database.h"
-#include "platform/core/log.h"
 #include "schema/common/any_handle.h"
+#include "schema/common/storage/reader.h"
 #include "schema/common/storage/relations.h"
 
 #include <algorithm>
@@ -52,6 +52,31 @@ bool Decisions::FindOwn()
     return isDue;
 }
 
+void Decisions::Apply()
+{
+    ForSections(document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
+        const StorageTable& table = StorageTable::Of(type);
+        const std::unique_ptr<Handle> object(type.makeHandle());
+        ForChildren(section, [&](iStorageItem& item) {
+            if (!IsDue(table, item))
+                return;
+            object->SetHandle(m_objects[&item].GetHandle());
+            if (IsDeleted(item)) {
+                LogObject("Deleting", *object);
+                object->Delete();
+                return;
+            }
+            if (!item.GetIntAttribute("sent")) {
+                SetItemRead(*object->GetHandle(), item.GetName());
+                object->GetHandle()->SetMadeByHost(true);
+            }
+            LogObject("Loading", *object);
+            ReadObject(table, *object, item, m_view.design, *this);
+        });
+        CatchUp();
+    });
+}
+
 // All of a type at once, before what is decided changes any of them.
 void Decisions::Search(const TypeFacts& type)
 {
@@ -79,9 +104,8 @@ iDBObject* Decisions::Make(const TypeFacts& type, iStorageItem& item)
 {
     AnyHandle made(type, nullptr);
     made.Create(&m_view.design);
-    if (DBG::LoggingStarted())
-        DBG::LogMessage("Loader: Created object %s", made.GetLogString().c_str());
-    Assign(type, *made.GetHandle(), item); // another try after a failure finds it again
+    LogObject("Created", made);
+    SetItemRead(*made.GetHandle(), item.GetName()); // another try after a failure finds it again
     m_view.Enter(item.GetName(), *made.GetHandle());
     return made.GetHandle();
 }
@@ -135,7 +159,7 @@ bool Decisions::HasLastingUID(const TypeFacts& type, const iStorageItem& item)
 // Whether the item has something to say to an object that is there.
 bool Decisions::IsDue(const StorageTable& table, iStorageItem& item)
 {
-    if (!m_objects[&item].IsValid())
+    if (!table.comesBack || !IsThere(item))
         return false;
     bool isDue = IsDeleted(item) || !IsReference(item);
     ForChildren(item, [&](iStorageItem& child) {
@@ -147,11 +171,6 @@ bool Decisions::IsDue(const StorageTable& table, iStorageItem& item)
     return isDue;
 }
 
-iDBObject* Decisions::Find(const TypeFacts& type, iStorageItem& item)
-{
-    return IsDue(StorageTable::Of(type), item) ? m_objects[&item].GetHandle() : nullptr;
-}
-
 iDBObject* Decisions::Find(const Reference& reference, bool)
 {
     Search(reference.type);
@@ -161,14 +180,6 @@ iDBObject* Decisions::Find(const Reference& reference, bool)
     return reference.item.starts_with('\n') && m_view.design.HasLastingUIDs(reference.type.id)
                ? m_view.design.GetObject()->GetByUID(reference.type.id, std::atoll(reference.item.c_str() + 1))
                : nullptr;
-}
-
-void Decisions::Assign(const TypeFacts&, iDBObject& object, iStorageItem& item)
-{
-    if (item.GetIntAttribute("sent"))
-        return;
-    SetItemRead(object, item.GetName());
-    object.SetMadeByHost(true);
 }
 
 bool Decisions::Spares(const Handle& object, const DBUID* id) const

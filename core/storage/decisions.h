@@ -48,6 +48,8 @@ public:
     // Those that the host had made. What isn't there is made. Answers whether the document has something to say to any
     // object.
     bool FindOwn();
+    // Tells the objects what is decided on them.
+    void Apply();
     bool IsThere(const iStorageItem& item) const
     {
         const auto found = m_objects.find(&item);
@@ -61,15 +63,12 @@ public:
     Named Count(const StorageTable::Entry& relation, iStorageItem& child, bool isOwnerThere);
     bool MayCome(const Reference& reference);
 
-    iDBObject* Find(const TypeFacts& type, iStorageItem& item) override;
     iDBObject* Find(const Reference& reference, bool make = false) override;
     iStorageItem* Item(const TypeFacts& type, const SYS_String& name) override
     {
         return ItemIn(document.Root(), type, name);
     }
     bool Waits(const StorageTable::Entry& relation, iStorageItem& child) override;
-    bool Makes(const StorageTable&, iStorageItem&) override { return false; }
-    void Assign(const TypeFacts& type, iDBObject& object, iStorageItem& item) override;
     bool Spares(const Handle& object, const DBUID* id) const override;
 
     const DecisionDocument& document;

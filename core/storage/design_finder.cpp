@@ -44,11 +44,6 @@ iStorageItem* DesignFinder::Item(const TypeFacts& type, const SYS_String& name)
     return section && !name.empty() ? section->GetChild(name.c_str()) : nullptr;
 }
 
-void DesignFinder::Assign(const TypeFacts& type, iDBObject& object, iStorageItem& item)
-{
-    Assign(type, object, item.GetName());
-}
-
 void DesignFinder::Assign(const TypeFacts& type, iDBObject& object, const SYS_String& item)
 {
     if (LastItemRead(object) == item)

@@ -14,16 +14,17 @@ public:
     DesignFinder(const DesignFinder&) = delete;
 
     // The object that was last read from the item or saved to it, or else the one that MatchItems gives it.
-    iDBObject* Find(const TypeFacts& type, iStorageItem& item) override;
+    iDBObject* Find(const TypeFacts& type, iStorageItem& item);
     iDBObject* Find(const Reference& reference, bool make = false) override;
     iStorageItem* Item(const TypeFacts& type, const SYS_String& name) override;
-    bool Makes(const StorageTable& table, iStorageItem& item) override;
-    void Assign(const TypeFacts& type, iDBObject& object, iStorageItem& item) override;
+    // Whether an object is to be made for an item that has none.
+    bool Makes(const StorageTable& table, iStorageItem& item);
 
     // Without those that setters have made during the load.
     iDBObject* Known(const TypeFacts& type, const SYS_String& item) { return SectionOf(type).objects.Find(item); }
     // Whether no item of the document is that of the object.
     bool IsFree(const iDBObject& object);
+    // From now on the object is that of the item.
     void Assign(const TypeFacts& type, iDBObject& object, const SYS_String& item);
 
 private:

@@ -7,23 +7,17 @@
 
 namespace sdb {
 
-// Finds the objects that the items of one document stand for, as long as a load lasts.
+// Finds the objects that the items of one document speak of, as long as a load lasts.
 class ItemFinder {
 public:
     virtual ~ItemFinder() = default;
 
-    // Null also when the item has nothing more to say.
-    virtual iDBObject* Find(const TypeFacts& type, iStorageItem& item) = 0;
     // Null for one that the document says is deleted, unless it is still there.
     virtual iDBObject* Find(const Reference& reference, bool make = false) = 0;
-    // Whether a relation names only objects that may still come. Until then, it stays as it is.
-    virtual bool Waits(const StorageTable::Entry& /*relation*/, iStorageItem& /*child*/) { return false; }
     // Null when the document has none of the name.
     virtual iStorageItem* Item(const TypeFacts& type, const SYS_String& name) = 0;
-    // Whether an object is to be made for an item that has none.
-    virtual bool Makes(const StorageTable& table, iStorageItem& item) = 0;
-    // From now on the object is that of the item.
-    virtual void Assign(const TypeFacts& type, iDBObject& object, iStorageItem& item) = 0;
+    // Whether a relation names only objects that may still come. Until then, it stays as it is.
+    virtual bool Waits(const StorageTable::Entry& /*relation*/, iStorageItem& /*child*/) { return false; }
     // Whether what the object has under the id counts more than what the document says.
     virtual bool Spares(const Handle& /*object*/, const DBUID* /*id*/) const { return false; }
 

@@ -1,15 +1,25 @@
 #include "core/storage/storage.h"
 
 #include "core/database.h"
+#include "core/default_stackup.h"
 #include "core/storage/design_finder.h"
+#include "platform/database/author.h"
 #include "schema/common/storage/loader.h"
+#include "schema/common/storage/reader.h"
 #include "schema/common/storage/relations.h"
 
 #include <set>
 
 using namespace qor_ns;
+using namespace sdb;
 
-namespace sdb {
+std::shared_ptr<DesignFinder> Storage::Finder(iStorageItem* root)
+{
+    std::shared_ptr<DesignFinder> finder = m_finder.lock();
+    if (!finder)
+        m_finder = finder = std::make_shared<DesignFinder>(*m_design.GetObject(), root);
+    return finder;
+}
 
 void Storage::Clear()
 {
@@ -17,88 +27,137 @@ void Storage::Clear()
     decisions.Clear();
 }
 
-std::shared_ptr<ItemFinder> Storage::Finder(iStorageItem* root)
+static const TypeFacts* FactsOf(const DBUID* type)
 {
-    std::shared_ptr<ItemFinder> finder = m_finder.lock();
-    if (!finder)
-        m_finder = finder = std::make_shared<DesignFinder>(*m_design.GetObject(), root);
-    return finder;
+    return type ? TypeOf(type->id) : nullptr;
 }
 
-void Storage::Load(iStorageItem& root)
+void SDB_Database::Load(iStorageItem* root)
 {
-    if (HasOnlyDecisions(root))
-        return decisions.Load(root);
-    DesignFinder finder(*m_design.GetObject(), &root);
-    LoadSections(root, finder);
+    // Listeners may change anything, the very tree too, so they hear of a load only when it is over.
+    if (root && GetObject())
+        GetObject()->AsOne([&] { LoadAtOnce(*root); });
 }
 
-void Storage::LoadSections(iStorageItem& root, ItemFinder& finder)
+void SDB_Database::LoadAtOnce(iStorageItem& root)
 {
-    const std::shared_ptr<ItemFinder> lent(&finder, [](ItemFinder*) {}); // until the load ends, in whichever way
-    m_finder = lent;
+    const SDBAIF::Authorship document(SDBAIF::Author::Document);
+    // The shapes would be dropped, and the next save would erase them. The design may have layers of the default name.
+    if (!m_stackup)
+        SetGeomStackup(DefaultStackupName, std::uint64_t(-1));
+    if (m_stackup && m_stackup->GetGeomLayerCount() == 0)
+        m_stackup->SetGeomLayerCount(DefaultLayerCount);
+
+    if (HasOnlyDecisions(root)) {
+        m_storage->decisions.Load(root);
+        return;
+    }
+    const auto finder = m_storage->Finder(&root); // the same for all sections
     ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
         if (type.section)
-            StorageLoader(&m_design, type).Load(&section);
+            StorageLoader(this, type).Load(&section);
     });
+    CompleteLoad(*this);
+}
+
+bool SDB_Database::LoadWaiting()
+{
+    const SDBAIF::Authorship document(SDBAIF::Author::Document);
+    return m_storage->decisions.LoadWaiting();
+}
+
+void SDB_Database::Save(iStorageItem* root, bool modifiedOnly)
+{
+    // Listeners, who may clear the tree, hear of it when all is saved.
+    if (root && GetObject())
+        GetObject()->AsOne([&] { SaveAtOnce(*root, modifiedOnly); });
+}
+
+void SDB_Database::SaveAtOnce(iStorageItem& root, bool modifiedOnly)
+{
+    if (modifiedOnly && (HasOnlyDecisions(root) || !root.HasContent()))
+        return m_storage->decisions.Save(root);
+    if (HasOnlyDecisions(root)) {
+        ForChildren(root, [](iStorageItem& former) { former.Remove(); });
+        root.SetIntAttribute("changes", 0);
+    }
+    NameItems(*GetObject(), root, modifiedOnly, m_storage->deletions);
     for (const TypeFacts* type : AllTypes)
-        if (type->loaded)
-            type->loaded(m_design);
+        if (!modifiedOnly || type->saves != TypeFacts::Saves::OnlyInFull)
+            StorageLoader(this, *type).SaveSection(root, modifiedOnly);
 }
 
-// Listeners, who may clear the tree, hear of it when all is saved.
-void Storage::Save(iStorageItem& root, bool modifiedOnly)
+void SDB_Database::SetLastingUIDs(bool areLasting, const DBUID* type)
 {
-    m_design.GetObject()->AsOne([&] {
-        if (modifiedOnly && (HasOnlyDecisions(root) || !root.HasContent()))
-            return decisions.Save(root);
-        if (HasOnlyDecisions(root)) {
-            ForChildren(root, [](iStorageItem& former) { former.Remove(); });
-            root.SetIntAttribute("changes", 0);
+    for (const TypeFacts* each : AllTypes)
+        if (!type || each->id->id == type->id) {
+            if (areLasting)
+                m_storage->withLastingUIDs.insert(each);
+            else
+                m_storage->withLastingUIDs.erase(each);
         }
-        NameItems(root, modifiedOnly);
-        for (const TypeFacts* type : AllTypes)
-            if (!modifiedOnly || type->saves != TypeFacts::Saves::OnlyInFull)
-                StorageLoader(&m_design, *type).SaveSection(root, modifiedOnly);
-    });
 }
 
-void Storage::NameItems(iStorageItem& root, bool modifiedOnly)
+bool SDB_Database::HasLastingUIDs(const DBUID* type) const
 {
-    m_design.GetObject()->AsOne([&] { sdb::NameItems(*m_design.GetObject(), root, modifiedOnly, deletions); });
+    const TypeFacts* const facts = FactsOf(type);
+    return facts && (facts->hasLastingUIDs || m_storage->withLastingUIDs.contains(facts));
 }
 
-void Storage::RegisterDeletion(const TypeFacts& type, const SYS_String& item, bool isDeleted)
+void SDB_Database::OnDeletion(int /*event*/, void* deleted)
 {
-    if (isDeleted)
-        return deletions.Register(type, item, true);
-    deletions.Withdraw(type, item, *m_design.GetObject());
-    decisions.WithdrawDeletion(type, item);
-}
-
-void Storage::OnDeleted(iDBObject& object)
-{
-    decisions.OnDeleted(object);
+    iDBObject& object = *static_cast<iDBObject*>(deleted);
+    m_storage->decisions.OnDeleted(object);
     bool isForItself = false; // or together with another object
     object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isForItself);
     if (SDBAIF::Authorship::CountsAsSent() || !isForItself)
         return;
     NoteDeletedLink(object);
     if (!IsKnownToClients(object))
-        decisions.ForgetOwn(object);
-    deletions.Enter(object);
+        m_storage->decisions.ForgetOwn(object);
+    m_storage->deletions.Enter(object);
 }
 
-void Storage::SaveDeleted(const TypeFacts& type, iStorageItem& root)
+void SDB_Database::RegisterDeletion(const char* type, const char* object, bool isDeleted)
 {
+    const TypeFacts* const facts = TypeNamed(type ? type : "");
+    if (!facts)
+        return;
+    if (isDeleted)
+        return m_storage->deletions.Register(*facts, object, true);
+    m_storage->deletions.Withdraw(*facts, object, *GetObject());
+    m_storage->decisions.WithdrawDeletion(*facts, object);
+}
+
+bool SDB_Database::HasRegisteredDeletions(const char* type) const
+{
+    const TypeFacts* const facts = TypeNamed(type ? type : "");
+    return facts && m_storage->deletions.HasAny(*facts);
+}
+
+bool SDB_Database::IsDeletedByHost(const DBUID* type, std::int64_t uid) const
+{
+    const Deletions::Deletion* const deletion = m_storage->deletions.WithUID(*TypeOf(type->id), uid);
+    return deletion && !deletion->isTakenBack;
+}
+
+bool SDB_Database::IsDeletedByHost(const DBUID* type, const SYS_String& name, iDBObject* owner) const
+{
+    const TypeFacts* const facts = FactsOf(type);
+    return facts && m_storage->deletions.Holds(*facts, name, owner);
+}
+
+void SDB_Database::SaveDeleted(const DBUID* type, iStorageItem* root) const
+{
+    const TypeFacts* const facts = FactsOf(type);
+    if (!facts || !root)
+        return;
     std::set<std::string> items;
-    for (const auto& [item, deletion] : deletions.Of(type))
+    for (const auto& [item, deletion] : m_storage->deletions.Of(*facts))
         if (!deletion.isTakenBack && !item.starts_with('\n')) // a whole design has only what has a name
             items.insert(item);
     if (!items.empty())
-        ForChildren(*m_design.GetObject(), type.id, [&](const iDBObject& object) { items.erase(LastItem(object)); });
+        ForChildren(*GetObject(), type, [&](const iDBObject& object) { items.erase(LastItem(object)); });
     for (const std::string& item : items)
-        root.GetChild(type.id->key, true)->GetChild(item.c_str(), true)->SetIntAttribute("deleted", 1);
+        root->GetChild(type->key, true)->GetChild(item.c_str(), true)->SetIntAttribute("deleted", 1);
 }
-
-} // namespace sdb

@@ -1,6 +1,7 @@
 #include "schema/common/storage/loader.h"
 
 #include "core/database.h"
+#include "core/storage/design_finder.h"
 #include "core/storage/storage.h"
 #include "platform/core/log.h"
 #include "platform/database/author.h"
@@ -13,21 +14,11 @@ using namespace qor_ns;
 
 namespace sdb {
 
-namespace {
-
-void Log(const char* deed, const Handle& object)
-{
-    if (DBG::LoggingStarted())
-        DBG::LogMessage("Loader: %s object %s", deed, object.GetLogString().c_str());
-}
-
-iStorageItem* RootAbove(const iStorageItem& objectItem)
+static iStorageItem* RootAbove(const iStorageItem& objectItem)
 {
     const iStorageItem* const section = objectItem.GetParent();
     return section ? section->GetParent() : nullptr;
 }
-
-} // namespace
 
 StorageLoader::StorageLoader(SDB_Database* database, const TypeFacts& type)
     : m_database(database), m_table(StorageTable::Of(type))
@@ -50,10 +41,9 @@ void StorageLoader::LoadSection(iStorageItem& section)
     ForChildren(section, [&](iStorageItem& item) {
         if (!IsDeleted(item))
             return LoadObject(item, *object);
-        if (!item.GetIntAttribute("sent")) // or else the deletion itself tells what it is about
-            m_database->m_storage->deletions.Register(m_table.type, item.GetName(), false);
+        m_database->m_storage->deletions.Register(m_table.type, item.GetName(), false);
         if (FindObject(&item, *object)) {
-            Log("Deleting", *object);
+            LogObject("Deleting", *object);
             object->Delete();
         }
     });
@@ -68,12 +58,12 @@ void StorageLoader::LoadObject(iStorageItem& item, Handle& object)
         if (!finder->Makes(m_table, item))
             return;
         CreateObject(object);
-        Log("Created", object);
+        LogObject("Created", object);
     }
     if (!object.IsValid())
         return;
-    finder->Assign(m_table.type, *object.GetHandle(), item);
-    Log("Loading", object);
+    finder->Assign(m_table.type, *object.GetHandle(), item.GetName());
+    LogObject("Loading", object);
     LoadProperties(object, &item);
     if (isNew && item.IsInherited() && object.IsValid())
         object.GetHandle()->SetMadeByHost(false);
@@ -113,7 +103,8 @@ void StorageLoader::Save(iStorageItem* root, bool modifiedOnly)
 {
     if (!root || !RootOf(m_database))
         return;
-    m_database->m_storage->NameItems(*root, modifiedOnly);
+    SDBAIF::iDatabase& design = *m_database->GetObject();
+    design.AsOne([&] { NameItems(design, *root, modifiedOnly, m_database->m_storage->deletions); });
     SaveSection(*root, modifiedOnly);
 }
 

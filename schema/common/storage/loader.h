@@ -29,7 +29,7 @@ public:
     virtual void CreateObject(Handle& object);
 
 private:
-    friend class Storage; // which names the items once for all sections
+    friend SDB_Database; // which names the items once for all sections
 
     void LoadSection(iStorageItem& section);
     void LoadObject(iStorageItem& item, Handle& object);

@@ -289,6 +289,12 @@ private:
 
 } // namespace
 
+void LogObject(const char* deed, const Handle& object)
+{
+    if (DBG::LoggingStarted())
+        DBG::LogMessage("Loader: %s object %s", deed, object.GetLogString().c_str());
+}
+
 void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database,
                 ItemFinder& finder)
 {
@@ -300,6 +306,13 @@ void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, S
     }
     object.SetModified(saysSomething);
     object.SetInherited(item.IsInherited());
+}
+
+void CompleteLoad(const SDB_Database& database)
+{
+    for (const TypeFacts* type : AllTypes)
+        if (type->loaded)
+            type->loaded(database);
 }
 
 } // namespace sdb

@@ -5,9 +5,14 @@
 
 namespace sdb {
 
+void LogObject(const char* deed, const Handle& object);
+
 // Reads the child items of an object's item: first its values, then its parents and links. No listener
 // must come in between.
 void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database,
                 ItemFinder& finder);
+
+// Lets the types complete what a document has told.
+void CompleteLoad(const SDB_Database& database);
 
 } // namespace sdb

@@ -1,9 +1,9 @@
 #include "core/storage/client_path.h"
 
 #include "core/notes.h"
+#include "core/storage/object_item.h"
 #include "platform/database/author.h"
 
-#include <climits>
 #include <functional>
 
 using namespace qor_ns;
@@ -36,14 +36,10 @@ SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
 
 iDBObject* PresentOwnerOf(const StorageTable& table, const iDBObject& object)
 {
-    iDBObject* owner = table.qualifier ? object.GetParent(table.qualifier) : nullptr;
-    int first = INT_MAX; // of several relations
     for (const StorageTable::Entry& entry : table.owners)
-        if (iDBObject* const parent = entry.id->id < first ? object.GetParent(entry.id) : nullptr) {
-            owner = parent;
-            first = entry.id->id;
-        }
-    return owner;
+        if (iDBObject* const owner = object.GetParent(entry.id))
+            return owner;
+    return table.qualifier ? object.GetParent(table.qualifier) : nullptr;
 }
 
 ClientOwner::ClientOwner(const StorageTable& table, const iDBObject& owned) : object(PresentOwnerOf(table, owned))
@@ -100,26 +96,12 @@ void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem&
             const Authorship library(Author::Library);
             owner = object.GetDatabase()->GetByKnownName(present->GetTypeID(), name.substr(0, end).c_str());
         }
-    if (owner && owner != OwnerOf(table, object))
+    if (owner && owner != SavedOwnerOf(table, object))
         return SetClientOwner(object, *owner);
     // Whatever has spoken of the object before its own item has made it without an owner.
     int knownOwner = 0;
     if (owner && object.GetProp(&ClientOwnerID(), knownOwner, 1) && knownOwner)
         object.SetProp(&ClientOwnerID(), 0, 1);
-}
-
-std::string PathOf(const StorageTable& table, iDBObject& object)
-{
-    std::string path = ClientNameOf(table, object).c_str(); // that of an item ends at a zero byte
-    if (path.empty())
-        path = NameInPath(table, object).c_str();
-    iDBObject* owner = table.owners.empty() ? nullptr : ClientOwner(table, object).object;
-    if (!owner || !IsSaved(StorageTable::Of(*owner), *owner))
-        owner = OwnerOf(table, object);
-    if (!owner)
-        return path;
-    const StorageTable& owners = StorageTable::Of(*owner);
-    return path + EndOf(owners.type, ItemOf(owners, *owner));
 }
 
 } // namespace sdb

@@ -38,7 +38,4 @@ std::size_t ClientKeyOf(std::string_view name, const ClientOwner& owner);
 // Has clients know an object as the item of a whole design says, with the owner that its name tells.
 void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem& item, const iDBObject* owner);
 
-// The path of an object in a new document.
-std::string PathOf(const StorageTable& table, iDBObject& object);
-
 } // namespace sdb

@@ -1,6 +1,7 @@
 #include "core/storage/client_view.h"
 
 #include "core/database.h"
+#include "core/storage/object_item.h"
 
 #include <algorithm>
 
@@ -83,10 +84,13 @@ template <class Visit> void ClientView::ForNumbered(const TypeFacts& type, Visit
     });
 }
 
-const std::vector<std::int64_t>& ClientView::UIDsOf(const TypeFacts& type)
+// Whether no client has sent an object of the type in this session.
+bool ClientView::IsFromFiles(const TypeFacts& type) const
 {
-    NumberingOf(type);
-    return m_uids[&type];
+    const iDBObject* sent = design.GetObject()->GetChild(type.id, 0);
+    while (sent && !IsUIDLocked(*sent))
+        sent = sent->GetNextPeer(type.id);
+    return !sent && std::ranges::none_of(deletions.Of(type), [](const auto& item) { return item.second.wasSent; });
 }
 
 // FNV-1a, mixed once more: a sum of such hashes often stays the same when two objects swap their last letters.
@@ -99,15 +103,15 @@ static std::uint64_t HashOf(std::string_view text)
     return hash ^ hash >> 29;
 }
 
-const SYS_String& ClientView::NumberingOf(const TypeFacts& type)
+const ClientView::Numbering& ClientView::NumberingOf(const TypeFacts& type)
 {
     const auto [entry, isNew] = m_numberings.try_emplace(&type);
-    SYS_String& numbering = entry->second;
+    Numbering& numbering = entry->second;
     if (!isNew)
         return numbering;
     std::uint64_t sum = 0; // whatever the order
-    ForNumbered(type, [&, &uids = m_uids[&type]](std::int64_t uid, const SYS_String& name, const ClientOwner& owner) {
-        uids.push_back(uid);
+    ForNumbered(type, [&](std::int64_t uid, const SYS_String& name, const ClientOwner& owner) {
+        numbering.uids.push_back(uid);
         std::string text = std::to_string(uid) + '\n' + name + '\n';
         if (owner.type && owner.uid < FirstOwnUID)
             text += std::to_string(owner.uid);
@@ -117,13 +121,9 @@ const SYS_String& ClientView::NumberingOf(const TypeFacts& type)
             text += '\n' + deleted->name;
         sum += HashOf(text);
     });
-    const iDBObject* sent = design.GetObject()->GetChild(type.id, 0);
-    while (sent && !IsUIDLocked(*sent))
-        sent = sent->GetNextPeer(type.id);
-    const bool isFromFiles =
-        !sent && std::ranges::none_of(deletions.Of(type), [](const auto& item) { return item.second.wasSent; });
-    const auto former = isFromFiles ? m_former.find(&type) : m_former.end();
-    return numbering = former == m_former.end() ? SYS_String(std::to_string(sum)) : former->second;
+    const auto former = IsFromFiles(type) ? m_former.find(&type) : m_former.end();
+    numbering.checksum = former == m_former.end() ? SYS_String(std::to_string(sum)) : former->second;
+    return numbering;
 }
 
 void ClientView::WriteNumbering(const TypeFacts& type, iStorageItem& section)
@@ -131,7 +131,7 @@ void ClientView::WriteNumbering(const TypeFacts& type, iStorageItem& section)
     if (design.HasLastingUIDs(type.id))
         section.SetStringAttribute("uids", "");
     if (!type.hasLastingUIDs)
-        section.SetStringAttribute("numbering", NumberingOf(type));
+        section.SetStringAttribute("numbering", NumberingOf(type).checksum);
 }
 
 } // namespace sdb

@@ -13,10 +13,10 @@ namespace sdb {
 // The design as clients know it when a load or save of decisions begins, with what the host has deleted of it.
 class ClientView {
 public:
-    using Numberings = std::unordered_map<const TypeFacts*, SYS_String>;
+    using Checksums = std::unordered_map<const TypeFacts*, SYS_String>;
 
     // A design from files alone still has its former numberings.
-    ClientView(SDB_Database& design, Deletions& deletions, const Numberings& former)
+    ClientView(SDB_Database& design, Deletions& deletions, const Checksums& former)
         : design(design), deletions(deletions), m_former(former)
     {
     }
@@ -37,11 +37,12 @@ public:
     iDBObject* LastIn(const TypeFacts& type, const SYS_String& item);
     void Enter(const SYS_String& item, iDBObject& made);
 
-    // The same as long as clients give all objects of the type the same paths and UIDs, on all machines.
-    const SYS_String& NumberingOf(const TypeFacts& type);
-    // Those that clients have given the objects of the type.
-    const std::vector<std::int64_t>& UIDsOf(const TypeFacts& type);
-
+    // The UIDs that clients have given the objects of a type.
+    struct Numbering {
+        std::vector<std::int64_t> uids;
+        SYS_String checksum; // the same as long as all objects have the same paths and UIDs, on all machines
+    };
+    const Numbering& NumberingOf(const TypeFacts& type);
     // What tells in a later session whether UIDs still stand for the same objects.
     void WriteNumbering(const TypeFacts& type, iStorageItem& section);
 
@@ -52,12 +53,12 @@ public:
 private:
     template <class Visit> void ForDeleted(const TypeFacts& type, Visit visit) const;
     template <class Visit> void ForNumbered(const TypeFacts& type, Visit visit) const;
+    bool IsFromFiles(const TypeFacts& type) const;
 
-    const Numberings& m_former;
+    const Checksums& m_former;
     std::unordered_map<const TypeFacts*, std::vector<Known>> m_objects; // by key
     std::unordered_map<const TypeFacts*, std::unordered_map<std::string, iDBObject*>> m_items;
-    Numberings m_numberings;
-    std::unordered_map<const TypeFacts*, std::vector<std::int64_t>> m_uids; // noted with the numbering
+    std::unordered_map<const TypeFacts*, Numbering> m_numberings;
 };
 
 } // namespace sdb

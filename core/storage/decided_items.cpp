@@ -10,9 +10,8 @@ namespace sdb {
 
 SYS_String DecidedItems::Of(iDBObject& object)
 {
-    if (const auto known = m_names.find(&object); known != m_names.end())
-        return known->second;
-    return m_view.IsOfDeleted(object) ? SYS_String() : NameItem(object); // what users have decided on it goes, too
+    // What users have decided on the parts of something deleted goes, too.
+    return !m_names.contains(&object) && m_view.IsOfDeleted(object) ? SYS_String() : NameItem(object);
 }
 
 SYS_String DecidedItems::NameItem(iDBObject& object)

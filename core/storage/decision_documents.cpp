@@ -1,6 +1,7 @@
 #include "core/storage/decision_documents.h"
 
 #include "core/database.h"
+#include "core/storage/object_item.h"
 #include "core/storage/rest.h"
 #include "platform/database/author.h"
 #include "schema/common/any_handle.h"
@@ -92,7 +93,8 @@ bool DecisionDocuments::LoadWaiting()
     std::vector<Decisions*> due;
     std::list<DecisionDocument> rests;
     for (Decisions& decisions : all) {
-        if (decisions.FindOwn())
+        decisions.FindOwn();
+        if (decisions.HasDue())
             due.push_back(&decisions);
         CopyRest(decisions, rests.emplace_back(decisions.document.formerUIDs).Root());
         if (!rests.back().Root().HasContent())
@@ -106,27 +108,37 @@ bool DecisionDocuments::LoadWaiting()
     return !due.empty();
 }
 
+static void SaveDecided(ClientView& view, iStorageItem& root)
+{
+    for (const TypeFacts* type : AllTypes) // in this order
+        if (type->section)
+            root.GetChild(type->id->key, true);
+    DecidedItems items(view, root);
+    for (const TypeFacts* type : AllTypes) {
+        const StorageTable& table = StorageTable::Of(*type);
+        for (AnyHandle object(*type, nullptr); table.comesBack && object.GetNext(&view.design);)
+            if (IsDecided(table, object))
+                items.Write(object);
+    }
+    items.AddDeletions();
+    ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
+        if (!section.HasContent())
+            return section.Remove();
+        view.WriteNumbering(type, section);
+        section.SortChildren();
+    });
+}
+
 // Whole, before it takes the place of a former one.
 void DecisionDocuments::Save(iStorageItem& root)
 {
     const SCL::cStorageTree tree;
     iStorageItem& own = *tree.GetRoot();
     own.SetIntAttribute("changes", 1);
-    for (const TypeFacts* type : AllTypes)
-        if (type->section)
-            own.GetChild(type->id->key, true);
-
     ClientView view = View();
-    DecidedItems items(view, own);
-    for (const TypeFacts* type : AllTypes) {
-        const StorageTable& table = StorageTable::Of(*type);
-        for (AnyHandle object(*type, nullptr); table.comesBack && object.GetNext(&m_design);)
-            if (IsDecided(table, object))
-                items.Write(object);
-    }
-    items.AddDeletions();
+    SaveDecided(view, own);
     SaveWaiting(view, own);
-    WriteUIDs(view, own);
+    ListUIDs(view, own);
 
     ForChildren(root, [](iStorageItem& former) { former.Remove(); });
     SCL::Copy(own, root);
@@ -178,30 +190,21 @@ bool DecisionDocuments::IsReplaced(const DecisionDocument& document, const TypeF
 
 // The first section of a type that goes by lasting UIDs lists them. While no client has sent any, the former ones still
 // count.
-void DecisionDocuments::WriteUIDs(ClientView& view, iStorageItem& root) const
+void DecisionDocuments::ListUIDs(ClientView& view, iStorageItem& root) const
 {
-    iStorageItem* const earlier = root.GetChild(Earlier);
-    ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
-        if (section.HasContent())
-            view.WriteNumbering(type, section);
-        iStorageItem* first = section.HasAttribute("uids") ? &section : nullptr;
-        if (earlier)
-            ForChildren(*earlier, [&](iStorageItem& document) {
-                iStorageItem* const waiting = document.GetChild(type.id->key);
-                if (!first && waiting && waiting->HasAttribute("uids"))
-                    first = waiting;
-            });
-        if (first) {
-            SYS_String uids = UIDList(view.UIDsOf(type)).Text();
-            for (const DecisionDocument& document : m_waiting)
-                if (uids.empty())
-                    uids = document.FormerUIDsOf(type).Text();
-            first->SetStringAttribute("uids", uids);
-        }
-        section.SortChildren();
-        if (!section.HasContent())
-            section.Remove();
-    });
+    std::unordered_set<const TypeFacts*> listed;
+    const auto list = [&](const TypeFacts& type, iStorageItem& section) {
+        if (!section.HasAttribute("uids") || !listed.insert(&type).second)
+            return;
+        SYS_String uids = UIDList(view.NumberingOf(type).uids).Text();
+        for (const DecisionDocument& document : m_waiting)
+            if (uids.empty())
+                uids = document.FormerUIDsOf(type).Text();
+        section.SetStringAttribute("uids", uids);
+    };
+    ForSections(root, list);
+    if (iStorageItem* const earlier = root.GetChild(Earlier))
+        ForChildren(*earlier, [&](iStorageItem& document) { ForSections(document, list); });
 }
 
 void DecisionDocuments::WithdrawDeletion(const TypeFacts& type, const SYS_String& path)

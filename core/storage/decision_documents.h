@@ -32,14 +32,14 @@ private:
     ClientView View() const;
     void Replace(const DecisionDocument& later);
     void SaveWaiting(ClientView& view, iStorageItem& root);
-    void WriteUIDs(ClientView& view, iStorageItem& root) const;
+    void ListUIDs(ClientView& view, iStorageItem& root) const;
     bool IsReplaced(const DecisionDocument& document, const TypeFacts& type, iStorageItem& item) const;
 
     SDB_Database& m_design;
     Deletions& m_deletions;
     std::list<DecisionDocument> m_waiting;   // the latest first
     std::unique_ptr<TakenDecisions> m_taken; // into the first of them
-    ClientView::Numberings m_formerNumberings;
+    ClientView::Checksums m_formerNumberings;
 };
 
 } // namespace sdb

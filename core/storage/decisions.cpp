@@ -1,6 +1,7 @@
 #include "core/storage/decisions.h"
 
 #include "core/database.h"
+#include "core/storage/object_item.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/reader.h"
 #include "schema/common/storage/relations.h"
@@ -42,10 +43,14 @@ void Decisions::FindSent()
     m_searched.clear();
 }
 
-bool Decisions::FindOwn()
+void Decisions::FindOwn()
 {
     for (const TypeFacts* type : AllTypes)
         Search(*type);
+}
+
+bool Decisions::HasDue()
+{
     bool isDue = false;
     ForItems(document.Root(),
              [&](const TypeFacts& type, iStorageItem& item) { isDue = isDue || IsDue(StorageTable::Of(type), item); });
@@ -127,7 +132,7 @@ Sought Decisions::Read(const StorageTable& table, iStorageItem& item)
     sought.goesByUID =
         sought.uid &&
         (HasLastingUID(table.type, item) ||
-         (onlyUIDTells && item.GetParent()->GetStringAttribute("numbering") == m_view.NumberingOf(table.type)));
+         (onlyUIDTells && item.GetParent()->GetStringAttribute("numbering") == m_view.NumberingOf(table.type).checksum));
     const bool mayHaveOtherUID =
         isSent ? !table.type.hasLastingUIDs && !(sought.goesByUID && IsDeleted(item)) : !IsReference(item);
     sought.goesByPath = (!owner || sought.owner) && !onlyUIDTells && mayHaveOtherUID;
@@ -187,19 +192,14 @@ bool Decisions::Spares(const Handle& object, const DBUID* id) const
     return document.isLate && object.IsModified(id);
 }
 
-// Not one of the host's own that the host has deleted since.
-bool Decisions::MayCome(const Reference& reference)
-{
-    return Item(reference.type, reference.item);
-}
-
 Decisions::Named Decisions::Count(const Entry& relation, iStorageItem& child, bool isOwnerThere)
 {
     Named named;
     ForReferences(relation, child, [&](const Reference& other, iStorageItem& told) {
         const bool isThere = isOwnerThere && Find(other);
+        const bool mayCome = Item(other.type, other.item); // no more when the host has deleted its own since
         if (!isThere || !IsTakenOut(told))
-            ++(isThere ? named.there : MayCome(other) ? named.awaited : named.gone);
+            ++(isThere ? named.there : mayCome ? named.awaited : named.gone);
     });
     return named;
 }

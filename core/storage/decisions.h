@@ -45,9 +45,10 @@ public:
 
     // Those that clients have sent.
     void FindSent();
-    // Those that the host had made. What isn't there is made. Answers whether the document has something to say to any
-    // object.
-    bool FindOwn();
+    // Those that the host had made. What isn't there is made.
+    void FindOwn();
+    // Whether the document has something to say to any object.
+    bool HasDue();
     // Tells the objects what is decided on them.
     void Apply();
     bool IsThere(const iStorageItem& item) const
@@ -61,7 +62,6 @@ public:
         int there = 0, awaited = 0, gone = 0;
     };
     Named Count(const StorageTable::Entry& relation, iStorageItem& child, bool isOwnerThere);
-    bool MayCome(const Reference& reference);
 
     iDBObject* Find(const Reference& reference, bool make = false) override;
     iStorageItem* Item(const TypeFacts& type, const SYS_String& name) override

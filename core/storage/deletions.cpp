@@ -1,5 +1,7 @@
 #include "core/storage/deletions.h"
 
+#include "core/storage/object_item.h"
+
 #include <algorithm>
 
 using namespace qor_ns;
@@ -19,7 +21,7 @@ static void LeaveParts(iDBObject& owner)
 {
     for (const ChildFacts& relation : StorageTable::Of(owner).type.children)
         ForChildren(owner, relation.id, [&](iDBObject& child) {
-            if (OwnerOf(StorageTable::Of(child), child) != &owner)
+            if (SavedOwnerOf(StorageTable::Of(child), child) != &owner)
                 return;
             if (IsInherited(child))
                 child.SetFlag(&DBUID_Modified, WholeObject, true);

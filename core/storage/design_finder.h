@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/storage/finder.h"
+#include "core/storage/object_item.h"
 #include "platform/core/name_index.h"
 
 #include <unordered_map>

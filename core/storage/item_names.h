@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/storage/deletions.h"
+#include "core/storage/object_item.h"
 
 namespace sdb {
 

@@ -1,8 +1,5 @@
 #include "core/storage/item_path.h"
 
-#include "core/notes.h"
-#include "core/storage/client_path.h"
-#include "platform/database/uid.h"
 #include "schema/common/storage/value.h"
 
 #include <algorithm>
@@ -11,9 +8,6 @@ using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
 
 namespace sdb {
-
-// Saved without one, so that another object could take over the item that was read.
-static const char NoItem[] = "\n";
 
 iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const SYS_String& name)
 {
@@ -79,72 +73,6 @@ std::optional<std::int64_t> UIDIn(iStorageItem& item)
 {
     const iStorageItem* const child = item.GetChild("-UID");
     return child ? ReadUID(*child) : std::nullopt;
-}
-
-SYS_String ItemOf(const StorageTable& table, iDBObject& object)
-{
-    if (table.NameOf(object).c_str()[0] == '\0')
-        return {};
-    if (SYS_String item = LastItem(object); !item.empty())
-        return item;
-    return HasLostOwner(table, object) ? "" : PathOf(table, object);
-}
-
-bool IsSaved(const StorageTable& table, iDBObject& object)
-{
-    return table.comesBack && !ItemOf(table, object).empty();
-}
-
-iDBObject* OwnerOf(const StorageTable& table, const iDBObject& object)
-{
-    for (const StorageTable::Entry& entry : table.owners)
-        if (iDBObject* owner = entry.item.empty() ? nullptr : object.GetParent(entry.id))
-            if (IsSaved(StorageTable::Of(*owner), *owner))
-                return owner;
-    return nullptr;
-}
-
-bool HasOwner(const StorageTable& table, const iDBObject& object)
-{
-    return std::ranges::any_of(table.owners,
-                               [&](const auto& owner) { return !owner.item.empty() && object.GetParent(owner.id); });
-}
-
-bool HasLostOwner(const StorageTable& table, const iDBObject& object)
-{
-    const auto uid = SavedUID(object);
-    return HasOwner(table, object) && !(uid && *uid < FirstOwnUID) && !OwnerOf(table, object);
-}
-
-SYS_String NameInPath(const StorageTable& table, iDBObject& object)
-{
-    const SYS_String name = StoredName(object);
-    return name.empty() ? table.NameOf(object) : name;
-}
-
-SYS_String LastItem(const iDBObject& object)
-{
-    const SYS_String saved = Note::Read<SYS_String>(&object, Note::ItemSaved);
-    return saved.empty() ? LastItemRead(object) : saved == NoItem ? SYS_String() : saved;
-}
-
-SYS_String LastItemRead(const iDBObject& object)
-{
-    return Note::Read<SYS_String>(&object, Note::ItemRead);
-}
-
-void SetItemRead(iDBObject& object, const SYS_String& item)
-{
-    Note::Write(&object, Note::ItemRead, item);
-    Note::Write(&object, Note::ItemSaved, SYS_String());
-}
-
-void SetItemSaved(iDBObject& object, const SYS_String& item)
-{
-    Note::Write(&object, Note::ItemSaved,
-                item == LastItemRead(object) ? SYS_String()
-                : item.empty()               ? SYS_String(NoItem)
-                                             : item);
 }
 
 } // namespace sdb

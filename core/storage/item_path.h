@@ -62,26 +62,4 @@ bool HasPath(const StorageTable& table, std::string_view item, std::optional<std
 SYS_String NameIn(const StorageTable& table, iStorageItem& item);
 std::optional<std::int64_t> UIDIn(iStorageItem& item);
 
-// Whether the object comes back from storage.
-bool IsSaved(const StorageTable& table, iDBObject& object);
-// The saved parent within which the object's name counts.
-iDBObject* OwnerOf(const StorageTable& table, const iDBObject& object);
-// Whether there is one, be it saved or not.
-bool HasOwner(const StorageTable& table, const iDBObject& object);
-// Whether it has only owners that aren't saved, and no client has given it a UID either. No load could tell that it is
-// there already.
-bool HasLostOwner(const StorageTable& table, const iDBObject& object);
-// An attribute keeps its own while the dictionary's entry is renamed.
-SYS_String NameInPath(const StorageTable& table, iDBObject& object);
-
-// The item that an object was last read from or saved to, or would be saved to. Empty for one that isn't saved.
-SYS_String ItemOf(const StorageTable& table, iDBObject& object);
-// The same without the objects that have never had an item.
-SYS_String LastItem(const iDBObject& object);
-// The item that it was last read from. An object that is renamed still has to override what an inherited document says
-// of it.
-SYS_String LastItemRead(const iDBObject& object);
-void SetItemRead(iDBObject& object, const SYS_String& item);
-void SetItemSaved(iDBObject& object, const SYS_String& item);
-
 } // namespace sdb

@@ -31,7 +31,8 @@ public:
         });
         for (iDBObject* object : objects)
             if (!HasLostOwner(m_table, *object))
-                ofOnePath[{OwnerOf(m_table, *object), NameInPath(m_table, *object).c_str()}].objects.push_back(object);
+                ofOnePath[{SavedOwnerOf(m_table, *object), NameInPath(m_table, *object).c_str()}].objects.push_back(
+                    object);
 
         for (const auto& [path, group] : ofOnePath) {
             By(&Matching::UID, group);

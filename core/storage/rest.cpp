@@ -82,7 +82,7 @@ private:
         qor_ns::SCL::Copy(child, copy);
         const bool counts = isThere && !m_decisions.Waits(entry, child);
         ForReferences(entry, copy, [&](const Reference& other, iStorageItem& told) {
-            if (m_decisions.MayCome(other) && !(counts && m_decisions.Find(other)))
+            if (m_decisions.Item(other.type, other.item) && !(counts && m_decisions.Find(other)))
                 return CopyHeadOf(other);
             if (&told != &copy)
                 return told.Remove();

@@ -38,7 +38,7 @@ void TakenDecisions::Keep(iDBObject& object)
     ForSections(m_document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
         if (m_document.formerUIDs->contains(&type))
             return;
-        m_document.formerUIDs->emplace(&type, m_view.UIDsOf(type));
+        m_document.formerUIDs->emplace(&type, m_view.NumberingOf(type).uids);
         m_view.WriteNumbering(type, section);
     });
     if (item)

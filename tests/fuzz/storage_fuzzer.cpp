@@ -2,7 +2,7 @@
 // and loads that.
 
 #include "core/exchange_database.h"
-#include "core/storage/item_path.h"
+#include "core/storage/object_item.h"
 #include "platform/core/storage_tree.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/loader.h"

@@ -2,6 +2,7 @@
 
 #include "core/database.h"
 #include "core/storage/client_path.h"
+#include "core/storage/object_item.h"
 #include "platform/core/log.h"
 #include "platform/database/loader.h"
 #include "platform/database/uid.h"

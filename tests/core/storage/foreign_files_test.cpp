@@ -1,4 +1,4 @@
-#include "core/storage/item_path.h"
+#include "core/storage/object_item.h"
 #include "schema/common/any_handle.h"
 #include "schema/constraints/CsoConstraint.h"
 #include "schema/constraints/CsoNetClass.h"
@@ -72,7 +72,7 @@ protected:
                 State& state = states.try_emplace(found, State{*type}).first->second;
                 state.uid = sdb::SavedUID(*found);
                 state.name = sdb::StoredName(*found);
-                state.owner = sdb::OwnerOf(sdb::StorageTable::Of(*type), *found);
+                state.owner = sdb::SavedOwnerOf(sdb::StorageTable::Of(*type), *found);
                 state.isSent = m_sent.contains(found);
             }
         return states;

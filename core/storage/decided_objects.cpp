@@ -1,14 +1,50 @@
 #include "core/storage/decided_objects.h"
 
 #include "core/database.h"
+#include "core/storage/object_item.h"
+#include "schema/common/any_handle.h"
+#include "schema/common/storage/reader.h"
+
+#include <algorithm>
 
 using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
-namespace {
+bool IsReference(const iStorageItem& item)
+{
+    return item.GetIntAttribute("sent") || item.GetIntAttribute("made");
+}
 
-class Search {
+std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item)
+{
+    if (!table.qualifier)
+        return ItemPath(table, item.ViewName()).owner;
+    const auto owner = std::ranges::find(table.type.parents, table.qualifier, &ParentFacts::relation);
+    const SYS_String name = item.GetStringAttribute("owner");
+    return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
+}
+
+const UIDList& DecisionDocument::FormerUIDsOf(const TypeFacts& type) const
+{
+    static const UIDList None;
+    const auto former = formerUIDs->find(&type);
+    return former == formerUIDs->end() ? None : former->second;
+}
+
+// What an item says of its object.
+struct DecidedObjects::Sought {
+    iStorageItem* item;
+    std::string name; // within the owner
+    iDBObject* owner;
+    std::optional<std::int64_t> uid;
+    bool goesByUID = false;  // clients still give the UID to the same object
+    bool goesByPath = false; // to an object that wasn't there before, if it also goes by its UID
+    iDBObject* object = nullptr;
+};
+
+// Finds objects of one type that are there. Where several that clients have sent fit, none is taken by mere order.
+class DecidedObjects::Search {
 public:
     Search(const StorageTable& table, ClientView& view, const UIDList& formerUIDs,
            std::unordered_set<const iDBObject*>& taken)
@@ -71,8 +107,9 @@ private:
 
     ClientView::Namesakes Called(const Sought& sought) const
     {
-        const ClientView::Namesakes all = m_view.Called(m_table.type, ClientKeyOf(sought.name, sought.owner));
-        return sought.goesByPath ? all : ClientView::Namesakes();
+        if (!sought.goesByPath)
+            return {};
+        return m_view.Called(m_table.type, ClientKeyOf(sought.name, sought.owner));
     }
 
     template <class Condition> iDBObject* Next(const Sought& sought, Condition fits)
@@ -94,18 +131,118 @@ private:
     std::unordered_map<std::size_t, std::ptrdiff_t> m_passed; // of those with one key
 };
 
-} // namespace
-
-void FindDecided(const StorageTable& table, ClientView& view, const UIDList& formerUIDs, bool areSent,
-                 std::vector<Sought>& all, std::unordered_set<const iDBObject*>& taken)
+void DecidedObjects::FindSent()
 {
-    Search search(table, view, formerUIDs, taken);
+    for (const TypeFacts* type : AllTypes)
+        Find(*type);
+    m_areSentFound = true;
+    m_searched.clear();
+}
+
+void DecidedObjects::FindOwn()
+{
+    for (const TypeFacts* type : AllTypes)
+        Find(*type);
+}
+
+iDBObject* DecidedObjects::Of(const iStorageItem& item) const
+{
+    const auto found = m_objects.find(&item);
+    return found == m_objects.end() ? nullptr : found->second.GetHandle();
+}
+
+iDBObject* DecidedObjects::Of(const Reference& reference)
+{
+    Find(reference.type);
+    if (const iStorageItem* item = m_document.Item(reference))
+        return Of(*item);
+    // Former documents have no item for what never has a name.
+    return reference.item.starts_with('\n') && m_view.design.HasLastingUIDs(reference.type.id)
+               ? m_view.design.GetObject()->GetByUID(reference.type.id, std::atoll(reference.item.c_str() + 1))
+               : nullptr;
+}
+
+void DecidedObjects::Find(const TypeFacts& type)
+{
+    const StorageTable& table = StorageTable::Of(type);
+    iStorageItem* const section = m_document.Root().GetChild(type.id->key);
+    if (!section || !m_searched.insert(&type).second)
+        return;
+    std::vector<Sought> all;
+    ForChildren(*section, [&](iStorageItem& item) {
+        if (bool(item.GetIntAttribute("sent")) != m_areSentFound)
+            all.push_back(Read(table, item));
+    });
+    Search search(table, m_view, m_document.FormerUIDsOf(type), m_taken);
     search.Find(all, &Search::ByUID);
-    if (areSent)
-        return search.Find(all, &Search::ByPath);
-    search.Find(all, &Search::ByItem);
-    search.Find(all, &Search::NextOwn);
-    search.Find(all, &Search::NextSent);
+    if (m_areSentFound)
+        for (const auto find : {&Search::ByItem, &Search::NextOwn, &Search::NextSent})
+            search.Find(all, find);
+    else
+        search.Find(all, &Search::ByPath);
+    for (Sought& each : all) {
+        if (each.object && IsDeleted(*each.item))
+            m_view.doomed.insert(each.object);
+        const bool isOwnerThere = each.owner ? !m_view.doomed.contains(each.owner) : !OwnerTold(table, *each.item);
+        if (!each.object && isOwnerThere && table.isFoundByName && !IsReference(*each.item))
+            each.object = Make(type, *each.item);
+        m_objects[each.item].SetHandle(each.object);
+    }
+}
+
+DecidedObjects::Sought DecidedObjects::Read(const StorageTable& table, iStorageItem& item)
+{
+    const ItemPath path(table, item.ViewName());
+    const bool isSent = item.GetIntAttribute("sent");
+    Sought sought{&item, "", nullptr, UIDIn(item)};
+    const std::string_view name = path.NameWithout(sought.uid);
+    sought.name = isSent ? std::string(name) : std::string(NameIn(table, item));
+    const auto owner = OwnerTold(table, item);
+    if (owner)
+        sought.owner = Of(*owner);
+    if (owner && table.qualifier)
+        sought.name = NameWithin(*owner, sought.name);
+
+    const bool onlyUIDTells = isSent && (sought.name.empty() || name != path.name);
+    sought.goesByUID = sought.uid && (HasLastingUID(table.type, item) ||
+                                      (onlyUIDTells && item.GetParent()->GetStringAttribute("numbering") ==
+                                                           m_view.NumberingOf(table.type).checksum));
+    const bool mayHaveOtherUID =
+        isSent ? !table.type.hasLastingUIDs && !(sought.goesByUID && IsDeleted(item)) : !IsReference(item);
+    sought.goesByPath = (!owner || sought.owner) && !onlyUIDTells && mayHaveOtherUID;
+    return sought;
+}
+
+// The owner's present name, with which that of the object begins, may be another one.
+std::string DecidedObjects::NameWithin(const Reference& owner, const std::string& name) const
+{
+    iStorageItem* const item = m_document.Item(owner);
+    const ItemPath path(StorageTable::Of(owner.type), owner.item);
+    const std::string beginning = std::string(path.NameWithout(item ? UIDIn(*item) : std::nullopt)) + ".";
+    return name.starts_with(beginning) ? name.substr(beginning.size()) : name;
+}
+
+// Whether clients have given the object its UID for good, and its owner, too.
+bool DecidedObjects::HasLastingUID(const TypeFacts& type, const iStorageItem& item) const
+{
+    if (type.hasLastingUIDs)
+        return true;
+    const auto owner = OwnerTold(StorageTable::Of(type), item);
+    const iStorageItem* const ownerItem = owner ? m_document.Item(*owner) : nullptr;
+    const iStorageItem& section = *item.GetParent();
+    return m_view.design.HasLastingUIDs(type.id) &&
+           (section.HasAttribute("uids") || !section.HasAttribute("numbering")) &&
+           (!ownerItem || HasLastingUID(owner->type, *ownerItem));
+}
+
+iDBObject* DecidedObjects::Make(const TypeFacts& type, iStorageItem& item)
+{
+    AnyHandle made(type, nullptr);
+    made.Create(&m_view.design);
+    LogObject("Created", made);
+    SetItemRead(*made.GetHandle(), item.GetName()); // another try after a failure finds it again
+    m_view.Enter(item.GetName(), *made.GetHandle());
+    return made.GetHandle();
 }
 
 } // namespace sdb

@@ -2,23 +2,70 @@
 
 #include "core/storage/client_view.h"
 #include "core/storage/uid_list.h"
+#include "platform/core/storage_tree.h"
 
 namespace sdb {
 
-// What an item of decisions says of its object.
-struct Sought {
-    iStorageItem* item;
-    std::string name; // within the owner
-    iDBObject* owner;
-    std::optional<std::int64_t> uid;
-    bool goesByUID = false;  // clients still give the UID to the same object
-    bool goesByPath = false; // to an object that wasn't there before, if it also goes by its UID
-    iDBObject* object = nullptr;
+// By type, those that there were when decisions on the objects were saved.
+using FormerUIDs = std::unordered_map<const TypeFacts*, UIDList>;
+
+// What users have decided, or what of that still waits.
+struct DecisionDocument {
+    // Those of one file are the same.
+    explicit DecisionDocument(std::shared_ptr<FormerUIDs> former = std::make_shared<FormerUIDs>()) : formerUIDs(former)
+    {
+    }
+    iStorageItem& Root() const { return *tree.GetRoot(); }
+    // Null when the document has none of the name.
+    iStorageItem* Item(const Reference& object) const { return ItemIn(Root(), object.type, object.item); }
+    const UIDList& FormerUIDsOf(const TypeFacts& type) const;
+
+    const std::shared_ptr<FormerUIDs> formerUIDs;
+    const qor_ns::SCL::cStorageTree tree;
+    bool isLate = true; // then what users have decided meanwhile wins
 };
 
-// Finds objects of one type that are there: either those that clients have sent, or those that the host had made. Where
-// several of the former fit, none is taken by mere order.
-void FindDecided(const StorageTable& table, ClientView& view, const UIDList& formerUIDs, bool areSent,
-                 std::vector<Sought>& all, std::unordered_set<const iDBObject*>& taken);
+// Visits the items, each with its type.
+template <class Visit> void ForItems(iStorageItem& root, Visit visit)
+{
+    ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
+        ForChildren(section, [&](iStorageItem& item) { visit(type, item); });
+    });
+}
+// Whether an item makes no object, so that it may be there only for others to speak of.
+bool IsReference(const iStorageItem& item);
+// The object within which the name of the item's object counts.
+std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item);
+
+// Which objects the items of a document mean. All are found before what is decided changes any of them.
+class DecidedObjects {
+public:
+    DecidedObjects(ClientView& view, const DecisionDocument& document) : m_view(view), m_document(document) {}
+
+    // Those that clients have sent.
+    void FindSent();
+    // Those that the host had made. What isn't there is made.
+    void FindOwn();
+    // Null while the object isn't there.
+    iDBObject* Of(const iStorageItem& item) const;
+    iDBObject* Of(const Reference& reference);
+
+private:
+    struct Sought;
+    class Search;
+
+    void Find(const TypeFacts& type);
+    Sought Read(const StorageTable& table, iStorageItem& item);
+    std::string NameWithin(const Reference& owner, const std::string& name) const;
+    bool HasLastingUID(const TypeFacts& type, const iStorageItem& item) const;
+    iDBObject* Make(const TypeFacts& type, iStorageItem& item);
+
+    ClientView& m_view;
+    const DecisionDocument& m_document;
+    std::unordered_map<const iStorageItem*, cHandle> m_objects;
+    std::unordered_set<const iDBObject*> m_taken;    // each is that of one item
+    std::unordered_set<const TypeFacts*> m_searched; // first for what clients have sent, then for the host's own
+    bool m_areSentFound = false;
+};
 
 } // namespace sdb

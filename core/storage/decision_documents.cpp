@@ -89,12 +89,12 @@ bool DecisionDocuments::LoadWaiting()
     ClientView view = View();
     std::deque<Decisions> all;
     for (const DecisionDocument& document : m_waiting)
-        all.emplace_back(view, document).FindSent();
+        all.emplace_back(view, document).objects.FindSent();
     std::vector<Decisions*> due;
     std::list<DecisionDocument> rests;
     for (Decisions& decisions : all) {
-        decisions.FindOwn();
-        if (decisions.HasDue())
+        decisions.objects.FindOwn();
+        if (decisions.AreDue())
             due.push_back(&decisions);
         CopyRest(decisions, rests.emplace_back(decisions.document.formerUIDs).Root());
         if (!rests.back().Root().HasContent())

@@ -1,6 +1,5 @@
 #include "core/storage/rest.h"
 
-#include "platform/core/storage_tree.h"
 #include "schema/common/storage/relations.h"
 
 namespace sdb {
@@ -21,7 +20,7 @@ public:
 
     void Copy(const TypeFacts& type, iStorageItem& item)
     {
-        if (!m_decisions.IsThere(item) && (IsDeleted(item) || !IsReference(item)))
+        if (!IsThere(item) && (IsDeleted(item) || !IsReference(item)))
             CopyHead(type, item);
         ForChildren(item, [&](iStorageItem& child) {
             if (child.ViewName() != "-UID")
@@ -30,6 +29,8 @@ public:
     }
 
 private:
+    bool IsThere(const iStorageItem& item) const { return m_decisions.objects.Of(item); }
+
     // What tells which object an item is about, and what becomes of it as a whole.
     iStorageItem& CopyHead(const TypeFacts& type, iStorageItem& item)
     {
@@ -42,7 +43,7 @@ private:
         iStorageItem& copy = *section.GetChild(item.ViewName().data(), true);
         for (const char* name : {"sent", "made", "owner"})
             CopyAttribute(name, item, copy);
-        const bool isThere = m_decisions.IsThere(item);
+        const bool isThere = IsThere(item);
         if (isThere && !IsReference(item))
             copy.SetIntAttribute("made", 1);
         if (!isThere && IsDeleted(item))
@@ -56,7 +57,7 @@ private:
 
     void CopyHeadOf(const Reference& reference)
     {
-        if (iStorageItem* const item = m_decisions.Item(reference.type, reference.item))
+        if (iStorageItem* const item = m_decisions.document.Item(reference))
             CopyHead(reference.type, *item);
     }
 
@@ -65,14 +66,14 @@ private:
         const Entry* const entry = table.Find(child.ViewName());
         if (entry && entry->parent)
             return CopyRelation(table, *entry, item, child);
-        if (!m_decisions.IsThere(item))
+        if (!IsThere(item))
             qor_ns::SCL::Copy(child, *CopyHead(table.type, item).GetChild(child.ViewName().data(), true));
     }
 
     // Without those that it names in vain, and those that count already.
     void CopyRelation(const StorageTable& table, const Entry& entry, iStorageItem& item, iStorageItem& child)
     {
-        const bool isThere = m_decisions.IsThere(item);
+        const bool isThere = IsThere(item);
         const Decisions::Named named = m_decisions.Count(entry, child, isThere);
         // One of the host's own that has lost its owner by a deletion comes back with that.
         const bool isLost = entry.parent->isOwner && !item.GetIntAttribute("sent");
@@ -82,7 +83,7 @@ private:
         qor_ns::SCL::Copy(child, copy);
         const bool counts = isThere && !m_decisions.Waits(entry, child);
         ForReferences(entry, copy, [&](const Reference& other, iStorageItem& told) {
-            if (m_decisions.Item(other.type, other.item) && !(counts && m_decisions.Find(other)))
+            if (m_decisions.document.Item(other) && !(counts && m_decisions.Find(other)))
                 return CopyHeadOf(other);
             if (&told != &copy)
                 return told.Remove();

@@ -79,28 +79,35 @@ std::size_t ClientKeyOf(std::string_view name, const ClientOwner& owner)
     return ClientKeyOf(name, owner.object) + (owner.object ? 0 : std::size_t(owner.uid + 1));
 }
 
+static SYS_String ClientNameIn(const StorageTable& table, iStorageItem& item)
+{
+    const auto uid = UIDIn(item);
+    const SYS_String name(std::string(ItemPath(table, item.ViewName()).NameWithout(uid)));
+    const SYS_String told = NameIn(table, item);
+    return !uid && name.starts_with(told + "\n") ? told : name; // a number may stand behind it
+}
+
 void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem& item, const iDBObject* owner)
 {
     if (!IsKnownToClients(object) || IsUIDLocked(object)) // then clients tell it themselves
         return;
-    SYS_String name(std::string(ItemPath(table, item.ViewName()).NameWithout(UIDIn(item))));
-    if (const SYS_String told = NameIn(table, item); name.starts_with(told + "\n") && !UIDIn(item))
-        name = told; // a number stands behind it
+    const SYS_String name = ClientNameIn(table, item);
     SYS_String knownName;
     if (object.GetProp(&ClientNameID(), knownName); name != (knownName.empty() ? NameInPath(table, object) : knownName))
         object.SetProp(&ClientNameID(), name);
     // The name of a pin begins with that of the component to which its client has given it.
-    if (const iDBObject* const present = table.name->qualifier ? object.GetParent(table.name->qualifier) : nullptr)
-        if (const std::size_t end = name.rfind('.');
-            end != name.npos && !name.starts_with(StoredName(*present) + ".")) {
-            const Authorship library(Author::Library);
-            owner = object.GetDatabase()->GetByKnownName(present->GetTypeID(), name.substr(0, end).c_str());
-        }
-    if (owner && owner != SavedOwnerOf(table, object))
+    const iDBObject* const present = table.qualifier ? object.GetParent(table.qualifier) : nullptr;
+    const std::size_t end = name.rfind('.');
+    if (present && end != name.npos && !name.starts_with(StoredName(*present) + ".")) {
+        const Authorship library(Author::Library);
+        owner = object.GetDatabase()->GetByKnownName(present->GetTypeID(), name.substr(0, end).c_str());
+    }
+    if (!owner)
+        return;
+    if (owner != SavedOwnerOf(table, object))
         return SetClientOwner(object, *owner);
     // Whatever has spoken of the object before its own item has made it without an owner.
-    int knownOwner = 0;
-    if (owner && object.GetProp(&ClientOwnerID(), knownOwner, 1) && knownOwner)
+    if (int known = 0; object.GetProp(&ClientOwnerID(), known, 1) && known)
         object.SetProp(&ClientOwnerID(), 0, 1);
 }
 

@@ -25,13 +25,6 @@ std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem
     return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
 }
 
-const UIDList& DecisionDocument::FormerUIDsOf(const TypeFacts& type) const
-{
-    static const UIDList None;
-    const auto former = formerUIDs->find(&type);
-    return former == formerUIDs->end() ? None : former->second;
-}
-
 // What an item says of its object.
 struct DecidedObjects::Sought {
     iStorageItem* item;
@@ -192,14 +185,12 @@ void DecidedObjects::Find(const TypeFacts& type)
 
 DecidedObjects::Sought DecidedObjects::Read(const StorageTable& table, iStorageItem& item)
 {
-    const ItemPath path(table, item.ViewName());
-    const bool isSent = item.GetIntAttribute("sent");
-    Sought sought{&item, "", nullptr, UIDIn(item)};
-    const std::string_view name = path.NameWithout(sought.uid);
-    sought.name = isSent ? std::string(name) : std::string(NameIn(table, item));
     const auto owner = OwnerTold(table, item);
-    if (owner)
-        sought.owner = Of(*owner);
+    Sought sought{&item, "", owner ? Of(*owner) : nullptr, UIDIn(item)};
+    const ItemPath path(table, item.ViewName());
+    const std::string_view name = path.NameWithout(sought.uid);
+    const bool isSent = item.GetIntAttribute("sent");
+    sought.name = isSent ? std::string(name) : std::string(NameIn(table, item));
     if (owner && table.qualifier)
         sought.name = NameWithin(*owner, sought.name);
 

@@ -18,7 +18,7 @@ struct DecisionDocument {
     iStorageItem& Root() const { return *tree.GetRoot(); }
     // Null when the document has none of the name.
     iStorageItem* Item(const Reference& object) const { return ItemIn(Root(), object.type, object.item); }
-    const UIDList& FormerUIDsOf(const TypeFacts& type) const;
+    UIDList& FormerUIDsOf(const TypeFacts& type) const { return (*formerUIDs)[&type]; }
 
     const std::shared_ptr<FormerUIDs> formerUIDs;
     const qor_ns::SCL::cStorageTree tree;

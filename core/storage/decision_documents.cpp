@@ -9,8 +9,6 @@
 #include "schema/common/storage/relations.h"
 #include "schema/common/storage/writer.h"
 
-#include <deque>
-
 using namespace qor_ns;
 
 namespace sdb {
@@ -51,13 +49,13 @@ void DecisionDocuments::Load(const iStorageItem& root)
         });
         earlier->Remove();
     }
-    for (const DecisionDocument& document : all)
+    for (const DecisionDocument& document : all) {
         ForSections(document.Root(), [&](const TypeFacts& type, const iStorageItem& section) {
             if (const SYS_String uids = section.GetStringAttribute("uids"); !uids.empty())
                 latest.formerUIDs->emplace(&type, UIDList(uids));
         });
-    for (const DecisionDocument& document : all)
         Replace(document);
+    }
     m_waiting.splice(m_waiting.begin(), all);
     LoadWaiting();
 }
@@ -87,25 +85,23 @@ bool DecisionDocuments::LoadWaiting()
     if (m_waiting.empty())
         return false;
     ClientView view = View();
-    std::deque<Decisions> all;
+    std::list<Decisions> all;
     for (const DecisionDocument& document : m_waiting)
         all.emplace_back(view, document).objects.FindSent();
-    std::vector<Decisions*> due;
     std::list<DecisionDocument> rests;
     for (Decisions& decisions : all) {
         decisions.objects.FindOwn();
-        if (decisions.AreDue())
-            due.push_back(&decisions);
         CopyRest(decisions, rests.emplace_back(decisions.document.formerUIDs).Root());
         if (!rests.back().Root().HasContent())
             rests.pop_back();
     }
-    for (Decisions* decisions : due)
-        decisions->Apply();
-    if (!due.empty())
+    all.remove_if([](Decisions& decisions) { return !decisions.AreDue(); });
+    for (Decisions& decisions : all)
+        decisions.Apply();
+    if (!all.empty())
         CompleteLoad(m_design);
     m_waiting.swap(rests);
-    return !due.empty();
+    return !all.empty();
 }
 
 static void SaveDecided(ClientView& view, iStorageItem& root)

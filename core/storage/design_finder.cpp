@@ -40,8 +40,7 @@ bool DesignFinder::IsFree(const iDBObject& object)
 
 iStorageItem* DesignFinder::Item(const TypeFacts& type, const SYS_String& name)
 {
-    iStorageItem* const section = SectionOf(type).item;
-    return section && !name.empty() ? section->GetChild(name.c_str()) : nullptr;
+    return ItemIn(SectionOf(type).item, name);
 }
 
 void DesignFinder::Assign(const TypeFacts& type, iDBObject& object, const SYS_String& item)

@@ -38,10 +38,7 @@ public:
     }
 
 private:
-    iStorageItem* Item(const std::string& name) const
-    {
-        return m_section && !name.empty() ? m_section->GetChild(name.c_str()) : nullptr;
-    }
+    iStorageItem* Item(const std::string& name) const { return ItemIn(m_section, name); }
     bool Take(const std::string& name) { return m_taken.try_emplace(name, 2).second; }
     bool IsDue(iDBObject& object) const { return !m_table.NameOf(object).empty() && !HasLostOwner(m_table, object); }
 

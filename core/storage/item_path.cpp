@@ -9,10 +9,14 @@ using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
-iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const SYS_String& name)
+iStorageItem* ItemIn(iStorageItem* section, const std::string& name)
 {
-    iStorageItem* const section = root.GetChild(type.id->key);
     return section && !name.empty() ? section->GetChild(name.c_str()) : nullptr;
+}
+
+iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const std::string& name)
+{
+    return ItemIn(root.GetChild(type.id->key), name);
 }
 
 bool IsDeleted(const iStorageItem& item)

@@ -32,8 +32,9 @@ template <class Visit> void ForChildren(const iDBObject& parent, const DBUID* re
 }
 
 bool IsDeleted(const iStorageItem& item);
-// Null when the document has none of the name.
-iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const SYS_String& name);
+// Null without a section or a name, and when there is none of the name.
+iStorageItem* ItemIn(iStorageItem* section, const std::string& name);
+iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const std::string& name);
 
 // How one item speaks of the object of another.
 struct Reference {

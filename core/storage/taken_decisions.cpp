@@ -36,9 +36,9 @@ void TakenDecisions::Keep(iDBObject& object)
     m_kept.insert(&object);
     iStorageItem* const item = ItemIn(m_document.Root(), table.type, m_items.Of(object));
     ForSections(m_document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
-        if (m_document.formerUIDs->contains(&type))
+        if (section.HasAttribute("uids") || section.HasAttribute("numbering"))
             return;
-        m_document.formerUIDs->emplace(&type, m_view.NumberingOf(type).uids);
+        m_document.FormerUIDsOf(type) = UIDList(m_view.NumberingOf(type).uids);
         m_view.WriteNumbering(type, section);
     });
     if (item)

@@ -131,9 +131,8 @@ void StorageLoader::SaveObject(Handle& object, iStorageItem& section, bool modif
     const SYS_String itemName = GetObjectId(object);
     if (itemName.empty()) {
         // In a full save, the item may be another object's by now.
-        const SYS_String former = modifiedOnly ? LastItem(*object.GetHandle()) : "";
-        if (iStorageItem* item = former.empty() ? nullptr : section.GetChild(former.c_str()))
-            item->Remove();
+        if (iStorageItem* former = modifiedOnly ? ItemIn(&section, LastItem(*object.GetHandle())) : nullptr)
+            former->Remove();
         return;
     }
     iStorageItem& item = *section.GetChild(itemName.c_str(), true);

@@ -191,6 +191,17 @@ TEST(Decisions, FindTheirObjectsAgainAfterTheHostHasForgottenThatUIDsLast)
         }
 }
 
+TEST(Decisions, LeaveTheUIDsOfTheirObjectsAsTheyAre)
+{
+    Sessions sessions(true);
+    Decide(sessions.Begin(BoardOf({{1, "R1"}, {2, "R2"}})), 1);
+    sessions.Save();
+    sessions.Begin(BoardOf({{2, "R1"}})); // another part
+    sessions.Save();
+    sessions.withLastingUIDs = {};
+    EXPECT_EQ(AllOf(2), Decided(sessions.BeginFromFiles()));
+}
+
 TEST(Decisions, StayWithPinsThatUsersHaveMoved)
 {
     const Sessions::Board board = BoardOf({{1, "R1"}, {2, "R2"}});

@@ -21,12 +21,13 @@ void Decided::Apply(const RandomBoard& now)
                 const bool isVoid = each.kind == Decision::Move && LiesIn(target, thing, now);
                 each.thing = isVoid ? 0 : thing;
                 each.target = target;
+                each.told = each.kind == Decision::Deletion ? each.then : nullptr;
                 each.then = nullptr;
             }
         }
 }
 
-void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
+void Decided::Save(const RandomBoard& now, bool isFromFiles, bool isNextFromFiles)
 {
     AddListed(now);
     // With a deleted thing goes what users have decided on its parts. Only the file of the whole design still has that.
@@ -42,7 +43,7 @@ void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
     m_last = last;
     for (Decision& each : m_all) {
         if (!each.then && each.thing)
-            each.then = saved;
+            each.then = isFromFiles && each.told ? each.told : saved;
         each.last = last;
     }
 }
@@ -218,6 +219,7 @@ void Decided::OnSent(int number, const RandomBoard& now)
     const bool isValueSent = sent.sort->value && sent.sort->type.Property(sent.sort->value)->code >= 0;
     for (Decision& each : m_all)
         if (!each.then && each.thing == number) {
+            each.told = nullptr;
             if (each.kind == Decision::Lock && isValueSent)
                 each.text = sent.value; // the lock stays
             if (each.kind == Decision::TakeOut && each.target == sent.place)

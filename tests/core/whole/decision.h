@@ -17,6 +17,8 @@ struct Decision {
     // While it waits: the board of its thing and target, and that of the last save.
     std::shared_ptr<const RandomBoard> then = nullptr;
     std::shared_ptr<const RandomBoard> last = nullptr;
+    // Of a deletion, the board by which a document told it. While no client sends the thing, that goes on counting.
+    std::shared_ptr<const RandomBoard> told = nullptr;
 
     // Puts the thing, with others, into one of the host's own, which is called by the text.
     bool IsAboutOwn() const { return kind == Model || kind == Selection || kind == Group; }

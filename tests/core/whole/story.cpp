@@ -18,7 +18,7 @@ void Story::Open()
         m_sent = {};
         Revise();
     }
-    CallLasting(m_sent.lasting);
+    RememberLasting();
 
     std::vector<int> first, later;
     for (const Sender sender : {Sender::Layout, Sender::Verification, Sender::Constraints, Sender::Schematic})
@@ -59,14 +59,20 @@ void Story::Revise()
             text += m_client.TakeAway(number);
     }
     m_client.Number();
+}
 
+// A host may forget some, from one session to the next.
+void Story::RememberLasting()
+{
     text += "\n  called lasting: ";
+    std::set<const Sort*> lasting;
     const bool isForgetful = m_chance.Below(2);
     for (const Sort* sort : AllSorts)
         if (m_client.HasLastingUIDs(*sort) && !(isForgetful && m_chance.Below(4) == 0)) {
-            m_sent.lasting.insert(sort);
+            lasting.insert(sort);
             text += sort->type.name + std::string(", ");
         }
+    CallLasting(lasting);
 }
 
 void Story::Begin(Sender sender, std::vector<int>& first, std::vector<int>& later)
@@ -111,9 +117,10 @@ void Story::Save()
     EXPECT_TRUE(board.Save(m_folder / "board.xml") && decisions.Save(m_folder / "decisions.xml"));
     // Things without a name don't come back from a file.
     const auto isNameless = [](const auto& each) { return each.second.name.empty(); };
+    const bool isFromFiles = m_isFromFiles;
     m_isFromFiles =
         !m_decided.HasRestored() && m_chance.Below(3) == 0 && std::ranges::none_of(m_sent.things, isNameless);
-    m_decided.Save(m_sent, m_isFromFiles);
+    m_decided.Save(m_sent, isFromFiles, m_isFromFiles);
 }
 
 std::unique_ptr<Design> Story::Expected() const

@@ -1,5 +1,7 @@
 #include "core/storage/deletions.h"
 
+#include "platform/database/author.h"
+
 #include <algorithm>
 
 using namespace qor_ns;
@@ -31,18 +33,18 @@ static void LeaveParts(iDBObject& owner)
 void Deletions::Register(const TypeFacts& type, const std::string& item, bool isDecided)
 {
     const Deletion deletion{.name = item, .isDecided = isDecided};
-    m_types[&type].items.try_emplace(item, deletion).first->second.isTakenBack = false;
+    m_types[&type].items.try_emplace(item, deletion).first->second.isVoid = false;
 }
 
 void Deletions::Withdraw(const TypeFacts& type, const std::string& path, const iDatabase& design)
 {
     const StorageTable& table = StorageTable::Of(type);
     for (auto& [item, deletion] : m_types[&type].items) {
-        if (deletion.isTakenBack)
+        if (deletion.isVoid)
             continue;
         const std::string present = deletion.uid ? PresentPathOf({&type, *deletion.uid, design}, design) : item;
         if (HasPath(table, item, deletion.uid, path) || HasPath(table, present, deletion.uid, path))
-            deletion.isTakenBack = true;
+            deletion.isVoid = true;
     }
 }
 
@@ -52,7 +54,7 @@ std::string Deletions::PresentPathOf(const ClientOwner& object, const iDatabase&
     if (!deletion && !object.object)
         return "";
     const StorageTable& table = StorageTable::Of(*object.type);
-    const SYS_String name = deletion ? SYS_String(deletion->name) : ClientNameOf(table, *object.object);
+    const SYS_String name = NameOf(object, design);
     const ClientOwner owner = deletion ? deletion->Owner(design) : ClientOwner(table, *object.object);
     const std::string path = name.empty() ? MarkOf(object.uid) : std::string(name);
     return owner.type && !table.owners.empty() ? path + EndOf(*owner.type, PresentPathOf(owner, design)) : path;
@@ -60,7 +62,7 @@ std::string Deletions::PresentPathOf(const ClientOwner& object, const iDatabase&
 
 bool Deletions::HasAny(const TypeFacts& type)
 {
-    return std::ranges::any_of(Of(type), [](const auto& each) { return !each.second.isTakenBack; });
+    return std::ranges::any_of(Of(type), [](const auto& each) { return !each.second.isVoid; });
 }
 
 const Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_t uid)
@@ -71,11 +73,25 @@ const Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_
     return found != items.end() && found->second.uid == uid ? &found->second : nullptr;
 }
 
+SYS_String Deletions::NameOf(const Deletion& deletion, const iDatabase& design)
+{
+    const SYS_String owner = deletion.beginning ? NameOf(deletion.Owner(design), design) : SYS_String();
+    return owner.empty() ? deletion.name : owner + deletion.name.substr(deletion.beginning);
+}
+
+SYS_String Deletions::NameOf(const ClientOwner& owner, const iDatabase& design)
+{
+    if (owner.object)
+        return ClientNameOf(StorageTable::Of(*owner.object), *owner.object);
+    const Deletion* const deletion = OfOwner(owner);
+    return deletion ? NameOf(*deletion, design) : SYS_String();
+}
+
 bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner)
 {
     const std::int64_t ownerUID = owner ? SavedUID(*owner).value_or(-1) : -1;
     return std::ranges::any_of(Of(type), [&](const auto& item) {
-        return !item.second.isTakenBack && item.second.name == name && (!owner || item.second.ownerUID == ownerUID);
+        return !item.second.isVoid && item.second.name == name && (!owner || item.second.ownerUID == ownerUID);
     });
 }
 
@@ -98,8 +114,10 @@ void Deletions::Enter(iDBObject& object)
     if (uid)
         known.byUID[*uid] = item;
     const ClientOwner owner(table, object);
-    known.items.insert_or_assign(item,
-                                 Deletion{name.c_str(), uid, owner.type, owner.uid, isKnown, IsUIDLocked(object)});
+    const SYS_String beginning = table.qualifier ? NameOf(owner, *object.GetDatabase()) : SYS_String();
+    known.items.insert_or_assign(item, Deletion{name.c_str(), uid, owner.type, owner.uid, isKnown, IsUIDLocked(object),
+                                                Authorship::Present() == Author::Nobody,
+                                                name.starts_with(beginning + ".") ? beginning.size() : 0});
 }
 
 } // namespace sdb

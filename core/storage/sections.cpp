@@ -70,7 +70,7 @@ bool SDB_Database::HasRegisteredDeletions(const char* type) const
 bool SDB_Database::IsDeletedByHost(const DBUID* type, std::int64_t uid) const
 {
     const sdb::Deletions::Deletion* const deletion = m_storage->deletions.WithUID(*sdb::TypeOf(type->id), uid);
-    return deletion && !deletion->isTakenBack;
+    return deletion && !deletion->isVoid;
 }
 
 bool SDB_Database::IsDeletedByHost(const DBUID* type, const SYS_String& name, SDBAIF::iDBObject* owner) const

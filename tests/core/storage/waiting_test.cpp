@@ -388,3 +388,16 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
         EXPECT_EQ(decided, described(sessions.Begin(board))) << "the next session";
     }
 }
+
+TEST(Decisions, StayAwayOnceAClientHasSentItsOwnValueWhileAPartWasMissing)
+{
+    const DVQ_UID pair = Uid<DVQ_BeoDiffPair>(1), net = Uid<DVQ_BeoNet>(1);
+    const Sessions::Board board = {{pair, {Name("USB")}}, {net, {Name("D+"), Parent(pair)}}};
+    Sessions sessions;
+    sessions.Begin(board).Get<DVQ_BeoDiffPair>(1).SetName("mine");
+    sessions.design->OnDeleteObject(net);
+    sessions.Receive(board);
+    EXPECT_EQ("USB", sessions.design->Get<DVQ_BeoDiffPair>(1).GetName());
+    sessions.Save();
+    EXPECT_EQ("USB", sessions.Begin(board).Get<DVQ_BeoDiffPair>(1).GetName());
+}

@@ -14,8 +14,11 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
     };
     Keep(object, true);
     for (const ChildFacts& relation : StorageTable::Of(object).type.children) {
-        ForChildren(object, relation.id,
-                    [&](iDBObject& child) { keepOther(relation.link ? child.GetParent(relation.farEnd) : &child); });
+        ForChildren(object, relation.id, [&](iDBObject& child) {
+            keepOther(relation.link ? child.GetParent(relation.farEnd) : &child);
+            if (!relation.link && !relation.isShared) // a user's move here waits, but takes it from nowhere else
+                AnyHandle(StorageTable::Of(child).type, &child).SetModified(0, relation.id);
+        });
         for (iDBObject* other :
              object.GetDatabase()->GetTakenOut().From(object, (relation.link ? relation.farEnd : relation.id)->id))
             keepOther(other);

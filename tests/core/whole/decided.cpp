@@ -53,9 +53,6 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     const Decision::Kind kind = decision.kind;
     const int thing = decision.thing, target = decision.target;
     const Sort& sort = *now.things.at(thing).sort;
-    const auto isLock = [&](const Decision& each) {
-        return !each.then && each.thing == thing && each.kind == Decision::Lock;
-    };
     const auto isSame = [&](const Decision& each) {
         return !each.then && each.thing == thing && each.kind == kind && each.target == target &&
                (target || each.text == decision.text);
@@ -66,7 +63,7 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     switch (kind) {
     case Decision::Value:
     case Decision::Lock:
-        return sort.value && std::ranges::none_of(m_all, isLock);
+        return sort.value;
     case Decision::Own:
         return sort.type.Child("GoAttribute");
     case Decision::Model:
@@ -78,12 +75,14 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     case Decision::TakeOut:
         return target;
     case Decision::Move: // a group only into an older one, or it could come to lie in itself
-        return target && target < thing && !sort.canBeInSeveral &&
+        return target && (target < thing || &sort != &Rule) && !sort.canBeInSeveral &&
                target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
     case Decision::Coupling:
         return &sort == &Signal && target && target != thing;
-    case Decision::Deletion: // what the user has moved there would be nowhere, and a signal's electrical net would stay
-        return !IsTarget(thing) && &sort != &Signal;
+    case Decision::Deletion: // a signal's electrical net would stay
+        return &sort != &Signal && std::ranges::none_of(m_all, [&](const Decision& each) {
+            return each.kind == Decision::Move && each.target == thing;
+        });
     default:
         return true;
     }
@@ -100,7 +99,12 @@ void Decided::Add(const Decision& decision)
         return each.thing == decision.thing &&
                (decision.kind == Decision::Deletion || isSame || (isPlace(decision) && isPlace(each)));
     });
-    m_all.push_back(decision);
+    // A pin's name begins with that of the component in which it lies while its new place is missing.
+    const auto next = std::ranges::find_if(m_all, [&](const Decision& each) {
+        return decision.kind == Decision::NewName && each.then && each.kind == Decision::Move &&
+               each.thing == decision.thing;
+    });
+    m_all.insert(next, decision);
 }
 
 // With one of the same name.
@@ -121,10 +125,11 @@ std::optional<Decision> Decided::TakeBack(int thing)
         return !each.then && each.thing == thing && (each.kind == Decision::Value || each.kind == Decision::Lock);
     };
     const auto found = std::ranges::find_if(m_all, isIt);
-    if (found == m_all.end() || found->kind == Decision::Lock || std::ranges::count_if(m_all, isIt) > 1)
+    if (found == m_all.end() ||
+        std::ranges::any_of(m_all, [&](const Decision& each) { return isIt(each) && each.kind == Decision::Lock; }))
         return {};
     const Decision taken = *found;
-    m_all.erase(found);
+    std::erase_if(m_all, isIt);
     return taken;
 }
 
@@ -196,11 +201,6 @@ bool Decided::IsDeleted(int number, const RandomBoard& now) const
     return std::ranges::any_of(m_all, [&](const Decision& each) {
         return !each.then && each.kind == Decision::Deletion && IsWithin(number, each.thing, now);
     });
-}
-
-bool Decided::IsTarget(int number) const
-{
-    return std::ranges::any_of(m_all, [&](const Decision& each) { return each.target == number; });
 }
 
 void Decided::Drop(const std::function<bool(const Decision&)>& isDropped)

@@ -124,7 +124,7 @@ void Story::GoOn()
                                  (thing.sort->canBeInSeveral ? old->second.place != thing.place : isNowhere);
         const bool isNamesake = isKnown && m_sent.Called(*thing.sort, old->second.name, old->second.owner).size() > 1;
         const bool leavesTraces = thing.sort == &Signal || leavesPlace || (m_isFromFiles && isNamesake);
-        return !m_there.contains(thing.sort->sender) || leavesTraces || m_decided.IsTarget(number) ||
+        return !m_there.contains(thing.sort->sender) || leavesTraces ||
                (isKnown && m_decided.IsDeleted(number, m_sent));
     };
     if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {

@@ -14,7 +14,7 @@ template <class Visit> void ClientView::ForDeleted(const TypeFacts& type, Visit 
     const iDatabase& root = *design.GetObject();
     for (const auto& [item, deletion] : deletions.Of(type))
         if (deletion.isDecided && !(deletion.uid && root.GetByUID(type.id, *deletion.uid)))
-            visit(deletion.uid, deletions.NameOf(deletion, root), deletion.Owner(root));
+            visit(deletion.uid, deletions.NameOf(type, deletion, root), deletion.Owner(root));
 }
 
 ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)

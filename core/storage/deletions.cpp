@@ -73,10 +73,9 @@ const Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_
     return found != items.end() && found->second.uid == uid ? &found->second : nullptr;
 }
 
-SYS_String Deletions::NameOf(const Deletion& deletion, const iDatabase& design)
+SYS_String Deletions::NameOf(const TypeFacts& type, const Deletion& deletion, const iDatabase& design)
 {
-    const SYS_String owner = deletion.beginning ? NameOf(deletion.Owner(design), design) : SYS_String();
-    return owner.empty() ? deletion.name : owner + deletion.name.substr(deletion.beginning);
+    return NameBehind(StorageTable::Of(type), NameOf(deletion.Owner(design), design), deletion.name);
 }
 
 SYS_String Deletions::NameOf(const ClientOwner& owner, const iDatabase& design)
@@ -84,7 +83,7 @@ SYS_String Deletions::NameOf(const ClientOwner& owner, const iDatabase& design)
     if (owner.object)
         return ClientNameOf(StorageTable::Of(*owner.object), *owner.object);
     const Deletion* const deletion = OfOwner(owner);
-    return deletion ? NameOf(*deletion, design) : SYS_String();
+    return deletion ? NameOf(*owner.type, *deletion, design) : SYS_String();
 }
 
 bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner)
@@ -114,10 +113,8 @@ void Deletions::Enter(iDBObject& object)
     if (uid)
         known.byUID[*uid] = item;
     const ClientOwner owner(table, object);
-    const SYS_String beginning = table.qualifier ? NameOf(owner, *object.GetDatabase()) : SYS_String();
     known.items.insert_or_assign(item, Deletion{name.c_str(), uid, owner.type, owner.uid, isKnown, IsUIDLocked(object),
-                                                Authorship::Present() == Author::Nobody,
-                                                name.starts_with(beginning + ".") ? beginning.size() : 0});
+                                                Authorship::Present() == Author::Nobody});
 }
 
 } // namespace sdb

@@ -15,10 +15,9 @@ public:
         std::optional<std::int64_t> uid = {};
         const TypeFacts* ownerType = nullptr; // null where the name tells all
         std::int64_t ownerUID = -1;
-        bool isDecided = true;     // on something that clients send
-        bool wasSent = false;      // in this session
-        bool isVoid = false;       // taken back, or followed from another one. Clients are still known to have sent it
-        std::size_t beginning = 0; // of the name: that of the owner, which clients may have renamed since
+        bool isDecided = true; // on something that clients send
+        bool wasSent = false;  // in this session
+        bool isVoid = false;   // taken back, or followed from another one. Clients are still known to have sent it
 
         ClientOwner Owner(const qor_ns::SDBAIF::iDatabase& design) const { return {ownerType, ownerUID, design}; }
     };
@@ -41,7 +40,7 @@ public:
         return owner.type && !owner.object ? WithUID(*owner.type, owner.uid) : nullptr;
     }
     // The names by which clients know them now.
-    SYS_String NameOf(const Deletion& deletion, const qor_ns::SDBAIF::iDatabase& design);
+    SYS_String NameOf(const TypeFacts& type, const Deletion& deletion, const qor_ns::SDBAIF::iDatabase& design);
     SYS_String NameOf(const ClientOwner& owner, const qor_ns::SDBAIF::iDatabase& design);
     // Whether it has one of what clients know by the name, within the owner if there is one.
     bool Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner);

@@ -223,6 +223,24 @@ TEST(Decisions, StayWithPinsThatUsersHaveMoved)
     }
 }
 
+TEST(Decisions, StayWithMovedPinsWhenTheirClientSendsAComponentAgain)
+{
+    const struct {
+        int uid;
+        const char* name;
+    } cases[] = {{2, "R2"}, {2, "R9"}, {1, "R9"}};
+    for (const auto& [uid, name] : cases) {
+        SCOPED_TRACE(testing::Message() << uid << " as " << name);
+        Sessions sessions;
+        auto pin = sessions.Begin(BoardOf({{1, "R1"}, {2, "R2"}})).Get<DVQ_BeoPin>(1);
+        sessions.design->Get<DVQ_BeoComponent>(2).IncludeBeoPin(pin);
+        sessions.Receive({{Uid<DVQ_BeoComponent>(uid), {Name(name)}}});
+        sessions.Save();
+        sessions.Begin(BoardOf({{1, uid == 1 ? name : "R1"}, {2, uid == 2 ? name : "R2"}}));
+        EXPECT_EQ(2, sessions.design->Get<DVQ_BeoComponent>(2).GetBeoPinCount());
+    }
+}
+
 // A group can't lie in its own member.
 TEST(Decisions, OnGroupsGiveWayToAClientThatTurnsThemRound)
 {

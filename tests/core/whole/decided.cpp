@@ -21,13 +21,12 @@ void Decided::Apply(const RandomBoard& now)
                 const bool isVoid = each.kind == Decision::Move && LiesIn(target, thing, now);
                 each.thing = isVoid ? 0 : thing;
                 each.target = target;
-                each.told = each.kind == Decision::Deletion ? each.then : nullptr;
                 each.then = nullptr;
             }
         }
 }
 
-void Decided::Save(const RandomBoard& now, bool isFromFiles, bool isNextFromFiles)
+void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
 {
     AddListed(now);
     // With a deleted thing goes what users have decided on its parts. Only the file of the whole design still has that.
@@ -42,8 +41,10 @@ void Decided::Save(const RandomBoard& now, bool isFromFiles, bool isNextFromFile
             last->things[number] = thing;
     m_last = last;
     for (Decision& each : m_all) {
-        if (!each.then && each.thing)
-            each.then = isFromFiles && each.told ? each.told : saved;
+        const bool isDone = !each.then && each.thing;
+        if (isDone)
+            each.then = each.done && !now.fresh.contains(each.thing) ? each.done : saved;
+        each.done = isDone && each.kind == Decision::Deletion ? each.then : nullptr;
         each.last = last;
     }
 }
@@ -219,7 +220,6 @@ void Decided::OnSent(int number, const RandomBoard& now)
     const bool isValueSent = sent.sort->value && sent.sort->type.Property(sent.sort->value)->code >= 0;
     for (Decision& each : m_all)
         if (!each.then && each.thing == number) {
-            each.told = nullptr;
             if (each.kind == Decision::Lock && isValueSent)
                 each.text = sent.value; // the lock stays
             if (each.kind == Decision::TakeOut && each.target == sent.place)

@@ -10,7 +10,7 @@ class Decided {
 public:
     // What waits counts where its thing has come.
     void Apply(const RandomBoard& now);
-    void Save(const RandomBoard& now, bool isFromFiles, bool isNextFromFiles);
+    void Save(const RandomBoard& now, bool isNextFromFiles);
 
     bool Allows(const Decision& decision, const RandomBoard& now) const;
     void Add(const Decision& decision);

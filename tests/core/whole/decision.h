@@ -17,8 +17,8 @@ struct Decision {
     // While it waits: the board of its thing and target, and that of the last save.
     std::shared_ptr<const RandomBoard> then = nullptr;
     std::shared_ptr<const RandomBoard> last = nullptr;
-    // Of a deletion, the board by which a document told it. While no client sends the thing, that goes on counting.
-    std::shared_ptr<const RandomBoard> told = nullptr;
+    // Of a deletion, the board on which it was last carried out. No file has the thing, so it is known by that one.
+    std::shared_ptr<const RandomBoard> done = nullptr;
 
     // Puts the thing, with others, into one of the host's own, which is called by the text.
     bool IsAboutOwn() const { return kind == Model || kind == Selection || kind == Group; }

@@ -13,6 +13,7 @@ void Story::Open()
     if (m_isFromFiles) {
         text += "\nfrom the files: ";
         Load("board.xml", true);
+        m_sent.fresh.clear();
     } else {
         m_there.clear();
         m_sent = {};
@@ -99,6 +100,7 @@ void Story::Send(std::vector<int> numbers)
     for (const int number : numbers) {
         m_client.board.Send(number, *m_design);
         m_sent.things[number] = m_client.board.things.at(number);
+        m_sent.fresh.insert(number);
     }
 }
 
@@ -117,10 +119,9 @@ void Story::Save()
     EXPECT_TRUE(board.Save(m_folder / "board.xml") && decisions.Save(m_folder / "decisions.xml"));
     // Things without a name don't come back from a file.
     const auto isNameless = [](const auto& each) { return each.second.name.empty(); };
-    const bool isFromFiles = m_isFromFiles;
     m_isFromFiles =
         !m_decided.HasRestored() && m_chance.Below(3) == 0 && std::ranges::none_of(m_sent.things, isNameless);
-    m_decided.Save(m_sent, isFromFiles, m_isFromFiles);
+    m_decided.Save(m_sent, m_isFromFiles);
 }
 
 std::unique_ptr<Design> Story::Expected() const

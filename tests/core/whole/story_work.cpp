@@ -47,9 +47,9 @@ void Story::Decide(bool isComplete)
     // waits for a list still counts.
     const bool isDecided =
         std::ranges::any_of(m_decided.All(), [&](const Decision& each) { return each.thing == thing; });
-    if (!isComplete && (decision.kind == Coupling || (decision.kind == NewName && &sort == &Pin) ||
-                        (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided)) ||
-                        (decision.IsAboutList() && isDecided)))
+    if (!isComplete &&
+        (decision.kind == Coupling || (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided)) ||
+         (decision.IsAboutList() && isDecided)))
         return;
     if (decision.kind == Own)
         decision.name = "Note " + decision.text;
@@ -124,8 +124,15 @@ void Story::GoOn()
                                  (thing.sort->canBeInSeveral ? old->second.place != thing.place : isNowhere);
         const bool isNamesake = isKnown && m_sent.Called(*thing.sort, old->second.name, old->second.owner).size() > 1;
         const bool leavesTraces = thing.sort == &Signal || leavesPlace || (m_isFromFiles && isNamesake);
-        return !m_there.contains(thing.sort->sender) || leavesTraces ||
-               (isKnown && m_decided.IsDeleted(number, m_sent));
+        // The moved pins take on the name of a component that is sent.
+        const bool hasMovedPins = std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
+            return each.kind == Decision::Move && each.target == number && m_sent.things.contains(each.thing) &&
+                   m_sent.things.at(each.thing).sort == &Pin;
+        });
+        // Where a file lacks what users have deleted, that waits.
+        return !m_there.contains(thing.sort->sender) || leavesTraces || hasMovedPins ||
+               (isKnown && m_decided.IsDeleted(number, m_sent) &&
+                (!things.contains(number) || m_isFromFiles || m_decided.HasReplaced()));
     };
     if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
         m_client = before;
@@ -156,8 +163,10 @@ void Story::ReceiveAgain()
     CallLasting({AllSorts.begin(), AllSorts.end()});
     const cStorageTree decisions;
     m_design->Save(decisions.GetRoot(), true);
-    for (const auto& [number, thing] : m_sent.things)
+    for (const auto& [number, thing] : m_sent.things) {
         m_sent.Send(number, *m_design);
+        m_sent.fresh.insert(number);
+    }
     m_design->OnEndLoad();
     for (const auto& [number, thing] : m_sent.things)
         if (m_decided.IsDeleted(number, m_sent)) // no document tells what was decided on its parts

@@ -13,7 +13,7 @@ template <class Visit> void ClientView::ForDeleted(const TypeFacts& type, Visit 
 {
     const iDatabase& root = *design.GetObject();
     for (const auto& [item, deletion] : deletions.Of(type))
-        if (deletion.isDecided && !(deletion.uid && root.GetByUID(type.id, *deletion.uid)))
+        if (deletion.isDecided && !deletion.SentAgain(type, root))
             visit(deletion.uid, deletions.NameOf(type, deletion, root), deletion.Owner(root));
 }
 

@@ -114,8 +114,7 @@ void DecidedItems::AddDeletions()
 {
     for (const TypeFacts* type : AllTypes)
         for (const auto& [item, deletion] : m_view.deletions.Of(*type)) {
-            iDBObject* const again =
-                deletion.uid ? m_view.design.GetObject()->GetByUID(type->id, *deletion.uid) : nullptr;
+            iDBObject* const again = deletion.SentAgain(*type, *m_view.design.GetObject());
             if (deletion.isDecided && !deletion.isVoid && StorageTable::Of(*type).comesBack && !m_names.contains(again))
                 ItemIn(m_root, *type, again ? NameItem(*again) : Of(*type, deletion))->SetIntAttribute("deleted", 1);
         }

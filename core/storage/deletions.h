@@ -20,6 +20,11 @@ public:
         bool isVoid = false;   // taken back, or followed from another one. Clients are still known to have sent it
 
         ClientOwner Owner(const qor_ns::SDBAIF::iDatabase& design) const { return {ownerType, ownerUID, design}; }
+        // The object, once a client has sent it again.
+        iDBObject* SentAgain(const TypeFacts& type, const qor_ns::SDBAIF::iDatabase& design) const
+        {
+            return uid ? design.GetByUID(type.id, *uid) : nullptr;
+        }
     };
     using Items = std::map<std::string, Deletion>; // by the item that the object had
 

@@ -93,7 +93,8 @@ void Storage::SaveDeleted(const TypeFacts& type, iStorageItem& root)
 {
     std::set<std::string> items;
     for (const auto& [item, deletion] : deletions.Of(type))
-        if (!deletion.isVoid && !item.starts_with('\n')) // a whole design has only what has a name
+        if (!deletion.isVoid && !item.starts_with('\n') && // a whole design has only what has a name
+            !deletion.SentAgain(type, *m_design.GetObject()))
             items.insert(item);
     if (!items.empty())
         ForChildren(*m_design.GetObject(), type.id, [&](const iDBObject& object) { items.erase(LastItem(object)); });

@@ -241,6 +241,17 @@ TEST(DeletedObjects, StayAwayWhenTheirClientHasRenamedWhatTheyBelongTo)
     }
 }
 
+TEST(DeletedObjects, StayAwayUnderTheNameThatTheirClientHasGivenThemSince)
+{
+    const Sessions::Board renamed = {{Uid<DVQ_BeoNet>(1), {Name("GND")}}};
+    Sessions sessions;
+    Delete<DVQ_BeoNet>(sessions.Begin(SmallDesign()), 1);
+    sessions.Receive(renamed);
+    EXPECT_TRUE(sessions.design->Get<DVQ_BeoNet>(1).IsValid());
+    sessions.Save();
+    EXPECT_FALSE(sessions.Begin(renamed).Get<DVQ_BeoNet>(1).IsValid());
+}
+
 TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoAfterSessionsFromFiles)
 {
     const auto rules = [](const std::vector<int>& uids) {

@@ -78,11 +78,13 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     case Decision::Move: // a group only into an older one, or it could come to lie in itself
         return target && (target < thing || &sort != &Rule) && !sort.canBeInSeveral &&
                target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
+    case Decision::Connection:
+        return &sort == &Pin && target && target != now.things.at(thing).place;
     case Decision::Coupling:
         return &sort == &Signal && target && target != thing;
     case Decision::Deletion: // a signal's electrical net would stay
         return &sort != &Signal && std::ranges::none_of(m_all, [&](const Decision& each) {
-            return each.kind == Decision::Move && each.target == thing;
+            return (each.kind == Decision::Move || each.kind == Decision::Connection) && each.target == thing;
         });
     default:
         return true;
@@ -98,7 +100,9 @@ void Decided::Add(const Decision& decision)
     Drop([&](const Decision& each) {
         const bool isSame = decision.IsAboutList() && each.IsAboutList() && each.target == decision.target;
         return each.thing == decision.thing &&
-               (decision.kind == Decision::Deletion || isSame || (isPlace(decision) && isPlace(each)));
+               (decision.kind == Decision::Deletion || isSame ||
+                (decision.kind == Decision::Connection && each.kind == Decision::Connection) ||
+                (isPlace(decision) && isPlace(each)));
     });
     // A pin's name begins with that of the component in which it lies while its new place is missing.
     const auto next = std::ranges::find_if(m_all, [&](const Decision& each) {
@@ -228,7 +232,8 @@ void Decided::OnSent(int number, const RandomBoard& now)
     Drop([&](const Decision& each) {
         using enum Decision::Kind;
         return each.thing == number && (each.kind == NewName || (each.kind == Value && isValueSent) ||
-                                        ((each.kind == Move || each.kind == Group) && (sent.owner || sent.place)));
+                                        ((each.kind == Move || each.kind == Group) && (sent.owner || sent.place)) ||
+                                        (each.kind == Connection && sent.place));
     });
 }
 

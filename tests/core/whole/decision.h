@@ -6,7 +6,21 @@
 
 // A change that a user makes to one thing.
 struct Decision {
-    enum Kind { Value, Lock, NewName, Own, Model, Selection, Group, PutIn, TakeOut, Coupling, Move, Deletion } kind;
+    enum Kind {
+        Value,
+        Lock,
+        NewName,
+        Own,
+        Model,
+        Selection,
+        Group,
+        PutIn,
+        TakeOut,
+        Coupling,
+        Move,
+        Connection,
+        Deletion
+    } kind;
     int thing;
     std::string text;
     int target = 0; // where it moves to, what it is put into or taken out of, or the other signal

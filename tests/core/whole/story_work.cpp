@@ -53,6 +53,10 @@ void Story::Decide(bool isComplete)
         return;
     if (decision.kind == Own)
         decision.name = "Note " + decision.text;
+    if (decision.kind == Move && &sort == &Pin && m_chance.Below(2))
+        decision.kind = Connection;
+    if (decision.kind == Connection)
+        decision.target = m_client.AnyOf({&Net});
     if (decision.kind == Move)
         decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
     if (decision.kind == Coupling && &sort == &Signal)

@@ -78,13 +78,13 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     case Decision::Move: // a group only into an older one, or it could come to lie in itself
         return target && (target < thing || &sort != &Rule) && !sort.canBeInSeveral &&
                target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
-    case Decision::Connection:
+    case Decision::Net:
         return &sort == &Pin && target && target != now.things.at(thing).place;
     case Decision::Coupling:
         return &sort == &Signal && target && target != thing;
     case Decision::Deletion: // a signal's electrical net would stay
         return &sort != &Signal && std::ranges::none_of(m_all, [&](const Decision& each) {
-            return (each.kind == Decision::Move || each.kind == Decision::Connection) && each.target == thing;
+            return (each.kind == Decision::Move || each.kind == Decision::Net) && each.target == thing;
         });
     default:
         return true;
@@ -101,8 +101,7 @@ void Decided::Add(const Decision& decision)
         const bool isSame = decision.IsAboutList() && each.IsAboutList() && each.target == decision.target;
         return each.thing == decision.thing &&
                (decision.kind == Decision::Deletion || isSame ||
-                (decision.kind == Decision::Connection && each.kind == Decision::Connection) ||
-                (isPlace(decision) && isPlace(each)));
+                (decision.kind == Decision::Net && each.kind == Decision::Net) || (isPlace(decision) && isPlace(each)));
     });
     // A pin's name begins with that of the component in which it lies while its new place is missing.
     const auto next = std::ranges::find_if(m_all, [&](const Decision& each) {
@@ -233,7 +232,7 @@ void Decided::OnSent(int number, const RandomBoard& now)
         using enum Decision::Kind;
         return each.thing == number && (each.kind == NewName || (each.kind == Value && isValueSent) ||
                                         ((each.kind == Move || each.kind == Group) && (sent.owner || sent.place)) ||
-                                        (each.kind == Connection && sent.place));
+                                        (each.kind == Net && sent.place));
     });
 }
 

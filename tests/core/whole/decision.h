@@ -6,21 +6,9 @@
 
 // A change that a user makes to one thing.
 struct Decision {
-    enum Kind {
-        Value,
-        Lock,
-        NewName,
-        Own,
-        Model,
-        Selection,
-        Group,
-        PutIn,
-        TakeOut,
-        Coupling,
-        Move,
-        Connection,
-        Deletion
-    } kind;
+    enum Kind { Value, Lock, NewName, Own, Model, Selection, Group, PutIn, TakeOut, Coupling, Move, Net, Deletion };
+
+    Kind kind;
     int thing;
     std::string text;
     int target = 0; // where it moves to, what it is put into or taken out of, or the other signal

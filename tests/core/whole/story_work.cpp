@@ -42,9 +42,8 @@ void Story::Decide(bool isComplete)
         if (const int place = m_sent.things.at(thing).place; place && decision.kind == TakeOut)
             decision.target = place;
     }
-    // Nets aren't made yet, the name of a pin begins with that of its component, which may be about to change, what
-    // waits for a part of something deleted has no path any more, what waits for itself comes back with it, and what
-    // waits for a list still counts.
+    // Nets aren't made yet, what waits for a part of something deleted has no path any more, what waits for itself
+    // comes back with it, and what waits for a list still counts.
     const bool isDecided =
         std::ranges::any_of(m_decided.All(), [&](const Decision& each) { return each.thing == thing; });
     if (!isComplete &&
@@ -54,9 +53,9 @@ void Story::Decide(bool isComplete)
     if (decision.kind == Own)
         decision.name = "Note " + decision.text;
     if (decision.kind == Move && &sort == &Pin && m_chance.Below(2))
-        decision.kind = Connection;
-    if (decision.kind == Connection)
-        decision.target = m_client.AnyOf({&Net});
+        decision.kind = Decision::Net;
+    if (decision.kind == Decision::Net)
+        decision.target = m_client.AnyOf({&::Net});
     if (decision.kind == Move)
         decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
     if (decision.kind == Coupling && &sort == &Signal)

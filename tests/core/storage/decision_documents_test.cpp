@@ -248,7 +248,11 @@ TEST(DecisionDocuments, MakeNothingOfTypesThatNoLoadReads)
     Sessions sessions;
     const cStorageTree tree;
     tree.GetRoot()->SetIntAttribute("changes", 1);
-    tree.GetRoot()->GetChild("BeoTrace", true)->GetChild("T", true)->GetChild("Width", true)->SetIntAttribute("value", 1);
+    tree.GetRoot()
+        ->GetChild("BeoTrace", true)
+        ->GetChild("T", true)
+        ->GetChild("Width", true)
+        ->SetIntAttribute("value", 1);
     Design& design = sessions.Begin(All());
     design.Load(tree.GetRoot());
     design.OnEndLoad();

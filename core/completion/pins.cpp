@@ -7,6 +7,8 @@
 #include "schema/board/BeoPadStack.h"
 #include "schema/board/BeoPin.h"
 
+using namespace qor_ns::SDBAIF;
+
 namespace sdb {
 
 void DeletePadsWithoutLayer(const SDB_Database& design)
@@ -39,16 +41,21 @@ void NameMountingHoles(const SDB_Database& design)
     }
 }
 
+// Whether the host or a document has taken the pin out of its component, maybe by deleting that.
+bool HasLostComponent(const DVQ_BeoPin& pin)
+{
+    int formerOwner = 0;
+    pin.GetHandle()->GetProp(&ClientOwnerID(), formerOwner, 1);
+    return formerOwner;
+}
+
 bool IsStray(const DVQ_BeoPin& pin)
 {
-    using namespace qor_ns::SDBAIF;
     const DBUID* const relation = &SchemaIds::DBUID_BeoComponent_BeoPin;
     if (DVQ_BeoComponent component; pin.GetBeoComponent(&component) || pin.IsModified(relation))
         return false;
     // A file also tells of the pins that a user has taken out of their component.
-    int formerOwner = 0;
-    pin.GetHandle()->GetProp(&ClientOwnerID(), formerOwner, 1);
-    return (formerOwner || !pin.IsInherited(relation)) && IsKnownToClients(*pin.GetHandle());
+    return (HasLostComponent(pin) || !pin.IsInherited(relation)) && IsKnownToClients(*pin.GetHandle());
 }
 
 void DeletePinsWithoutComponent(const SDB_Database& design)
@@ -57,6 +64,8 @@ void DeletePinsWithoutComponent(const SDB_Database& design)
     for (DVQ_BeoPin& pin : AllWhere<DVQ_BeoPin>(design, IsStray)) {
         for (DVQ_BeoPadInstance pad; pin.GetNextBeoPadInstance(&pad);)
             pad.Delete();
+        // What clients have sent for the pin is still known as its own when they send the component again.
+        const Authorship author(HasLostComponent(pin) ? Author::Nobody : Author::Library);
         DeleteWithAttributes(pin);
     }
 }

@@ -31,7 +31,17 @@ SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
         name.resize(name.size() - suffix);
     if (name.empty() && table.name->substitute)
         object.GetProp(table.type.Property(table.name->substitute)->id, name);
-    return name;
+    int formerOwner = 0; // a user has moved the object out of it
+    if (!table.qualifier || !object.GetProp(&ClientOwnerID(), formerOwner, 1) || !formerOwner)
+        return name;
+    iDBObject* const owner = ClientOwner(table, object).object;
+    return owner ? NameBehind(table, ClientNameOf(StorageTable::Of(*owner), *owner), name) : name;
+}
+
+SYS_String NameBehind(const StorageTable& table, const SYS_String& owner, const SYS_String& name)
+{
+    const bool isRight = !table.qualifier || owner.empty() || name.empty() || name.starts_with(owner + ".");
+    return isRight ? name : SYS_String(owner + "." + name.substr(name.rfind('.') + 1));
 }
 
 iDBObject* PresentOwnerOf(const StorageTable& table, const iDBObject& object)

@@ -12,6 +12,9 @@ using qor_ns::SDBAIF::IsKnownToClients;
 std::optional<std::int64_t> ClientUIDOf(const iDBObject& object);
 SYS_String ClientNameOf(const StorageTable& table, iDBObject& object);
 
+// Of an object whose name begins with that of its owner, which may have another one by now.
+SYS_String NameBehind(const StorageTable& table, const SYS_String& owner, const SYS_String& name);
+
 // The parent within which the name counts now.
 iDBObject* PresentOwnerOf(const StorageTable& table, const iDBObject& object);
 

@@ -14,8 +14,8 @@ template <class Visit> void ClientView::ForDeleted(const TypeFacts& type, Visit 
 {
     const iDatabase& root = *design.GetObject();
     for (const auto& [item, deletion] : deletions.Of(type))
-        if (deletion.isDecided && !(deletion.uid && root.GetByUID(type.id, *deletion.uid)))
-            visit(deletion, deletion.Owner(root));
+        if (deletion.isDecided && !deletion.SentAgain(type, root))
+            visit(deletion.uid, deletions.NameOf(type, deletion, root), deletion.Owner(root));
 }
 
 ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
@@ -27,8 +27,8 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
         ForChildren(*design.GetObject(), type.id, [&](iDBObject& object) {
             all.push_back({ClientKeyOf(ClientNameOf(table, object), ClientOwner(table, object)), &object});
         });
-        ForDeleted(type, [&](const Deletions::Deletion& deletion, const ClientOwner& owner) {
-            all.push_back({ClientKeyOf(deletion.name, owner), nullptr});
+        ForDeleted(type, [&](std::optional<std::int64_t>, const SYS_String& name, const ClientOwner& owner) {
+            all.push_back({ClientKeyOf(name, owner), nullptr});
         });
         std::ranges::stable_sort(all, {}, &Known::key);
     }
@@ -78,9 +78,9 @@ template <class Visit> void ClientView::ForNumbered(const TypeFacts& type, Visit
         if (const auto uid = ClientUIDOf(object); uid && IsKnownToClients(object))
             visit(*uid, ClientNameOf(table, object), ClientOwner(table, object));
     });
-    ForDeleted(type, [&](const Deletions::Deletion& deletion, const ClientOwner& owner) {
-        if (deletion.uid)
-            visit(*deletion.uid, deletion.name, owner);
+    ForDeleted(type, [&](std::optional<std::int64_t> uid, const SYS_String& name, const ClientOwner& owner) {
+        if (uid)
+            visit(*uid, name, owner);
     });
 }
 
@@ -115,10 +115,8 @@ const ClientView::Numbering& ClientView::NumberingOf(const TypeFacts& type)
         std::string text = std::to_string(uid) + '\n' + name + '\n';
         if (owner.type && owner.uid < FirstOwnUID)
             text += std::to_string(owner.uid);
-        if (owner.object)
-            text += '\n' + ClientNameOf(StorageTable::Of(*owner.object), *owner.object);
-        else if (const Deletions::Deletion* const deleted = deletions.OfOwner(owner))
-            text += '\n' + deleted->name;
+        if (owner.type)
+            text += '\n' + deletions.NameOf(owner, *design.GetObject());
         sum += HashOf(text);
     });
     const auto former = IsFromFiles(type) ? m_former.find(&type) : m_former.end();

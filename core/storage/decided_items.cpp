@@ -52,8 +52,8 @@ SYS_String DecidedItems::Of(const TypeFacts& type, const Deletions::Deletion& de
     if (const auto known = m_names.find(&deletion); known != m_names.end())
         return known->second;
     const ClientOwner owner = deletion.Owner(*m_view.design.GetObject());
-    return m_names[&deletion] = Make({type, deletion.name, deletion.uid, true, owner.type, Of(owner)},
-                                     ClientKeyOf(deletion.name, owner));
+    const SYS_String name = m_view.deletions.NameOf(type, deletion, *m_view.design.GetObject());
+    return m_names[&deletion] = Make({type, name, deletion.uid, true, owner.type, Of(owner)}, ClientKeyOf(name, owner));
 }
 
 SYS_String DecidedItems::Of(const ClientOwner& owner)
@@ -113,11 +113,9 @@ void DecidedItems::AddDeletions()
 {
     for (const TypeFacts* type : AllTypes)
         for (const auto& [item, deletion] : m_view.deletions.Of(*type)) {
-            const iDBObject* const again =
-                deletion.uid ? m_view.design.GetObject()->GetByUID(type->id, *deletion.uid) : nullptr;
-            if (deletion.isDecided && !deletion.isTakenBack && StorageTable::Of(*type).comesBack &&
-                !m_names.contains(again))
-                ItemIn(m_root, *type, Of(*type, deletion))->SetIntAttribute("deleted", 1);
+            iDBObject* const again = deletion.SentAgain(*type, *m_view.design.GetObject());
+            if (deletion.isDecided && !deletion.isVoid && StorageTable::Of(*type).comesBack && !m_names.contains(again))
+                ItemIn(m_root, *type, again ? NameItem(*again) : Of(*type, deletion))->SetIntAttribute("deleted", 1);
         }
 }
 

@@ -1,6 +1,7 @@
 #include "core/storage/deletions.h"
 
 #include "core/storage/object_item.h"
+#include "platform/database/author.h"
 
 #include <algorithm>
 
@@ -33,18 +34,18 @@ static void LeaveParts(iDBObject& owner)
 void Deletions::Register(const TypeFacts& type, const std::string& item, bool isDecided)
 {
     const Deletion deletion{.name = item, .isDecided = isDecided};
-    m_types[&type].items.try_emplace(item, deletion).first->second.isTakenBack = false;
+    m_types[&type].items.try_emplace(item, deletion).first->second.isVoid = false;
 }
 
 void Deletions::Withdraw(const TypeFacts& type, const std::string& path, const iDatabase& design)
 {
     const StorageTable& table = StorageTable::Of(type);
     for (auto& [item, deletion] : m_types[&type].items) {
-        if (deletion.isTakenBack)
+        if (deletion.isVoid)
             continue;
         const std::string present = deletion.uid ? PresentPathOf({&type, *deletion.uid, design}, design) : item;
         if (HasPath(table, item, deletion.uid, path) || HasPath(table, present, deletion.uid, path))
-            deletion.isTakenBack = true;
+            deletion.isVoid = true;
     }
 }
 
@@ -54,7 +55,7 @@ std::string Deletions::PresentPathOf(const ClientOwner& object, const iDatabase&
     if (!deletion && !object.object)
         return "";
     const StorageTable& table = StorageTable::Of(*object.type);
-    const SYS_String name = deletion ? SYS_String(deletion->name) : ClientNameOf(table, *object.object);
+    const SYS_String name = NameOf(object, design);
     const ClientOwner owner = deletion ? deletion->Owner(design) : ClientOwner(table, *object.object);
     const std::string path = name.empty() ? MarkOf(object.uid) : std::string(name);
     return owner.type && !table.owners.empty() ? path + EndOf(*owner.type, PresentPathOf(owner, design)) : path;
@@ -62,7 +63,7 @@ std::string Deletions::PresentPathOf(const ClientOwner& object, const iDatabase&
 
 bool Deletions::HasAny(const TypeFacts& type)
 {
-    return std::ranges::any_of(Of(type), [](const auto& each) { return !each.second.isTakenBack; });
+    return std::ranges::any_of(Of(type), [](const auto& each) { return !each.second.isVoid; });
 }
 
 const Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_t uid)
@@ -73,11 +74,24 @@ const Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_
     return found != items.end() && found->second.uid == uid ? &found->second : nullptr;
 }
 
+SYS_String Deletions::NameOf(const TypeFacts& type, const Deletion& deletion, const iDatabase& design)
+{
+    return NameBehind(StorageTable::Of(type), NameOf(deletion.Owner(design), design), deletion.name);
+}
+
+SYS_String Deletions::NameOf(const ClientOwner& owner, const iDatabase& design)
+{
+    if (owner.object)
+        return ClientNameOf(StorageTable::Of(*owner.object), *owner.object);
+    const Deletion* const deletion = OfOwner(owner);
+    return deletion ? NameOf(*owner.type, *deletion, design) : SYS_String();
+}
+
 bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner)
 {
     const std::int64_t ownerUID = owner ? SavedUID(*owner).value_or(-1) : -1;
     return std::ranges::any_of(Of(type), [&](const auto& item) {
-        return !item.second.isTakenBack && item.second.name == name && (!owner || item.second.ownerUID == ownerUID);
+        return !item.second.isVoid && item.second.name == name && (!owner || item.second.ownerUID == ownerUID);
     });
 }
 
@@ -100,8 +114,8 @@ void Deletions::Enter(iDBObject& object)
     if (uid)
         known.byUID[*uid] = item;
     const ClientOwner owner(table, object);
-    known.items.insert_or_assign(item,
-                                 Deletion{name.c_str(), uid, owner.type, owner.uid, isKnown, IsUIDLocked(object)});
+    known.items.insert_or_assign(item, Deletion{name.c_str(), uid, owner.type, owner.uid, isKnown, IsUIDLocked(object),
+                                                Authorship::Present() == Author::Nobody});
 }
 
 } // namespace sdb

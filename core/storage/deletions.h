@@ -11,15 +11,20 @@ namespace sdb {
 class Deletions {
 public:
     struct Deletion {
-        std::string name; // as clients know the object
+        std::string name; // as clients knew the object
         std::optional<std::int64_t> uid = {};
         const TypeFacts* ownerType = nullptr; // null where the name tells all
         std::int64_t ownerUID = -1;
-        bool isDecided = true;    // on something that clients send
-        bool wasSent = false;     // in this session
-        bool isTakenBack = false; // but clients are still known to have sent it
+        bool isDecided = true; // on something that clients send
+        bool wasSent = false;  // in this session
+        bool isVoid = false;   // taken back, or followed from another one. Clients are still known to have sent it
 
         ClientOwner Owner(const qor_ns::SDBAIF::iDatabase& design) const { return {ownerType, ownerUID, design}; }
+        // The object, once a client has sent it again.
+        iDBObject* SentAgain(const TypeFacts& type, const qor_ns::SDBAIF::iDatabase& design) const
+        {
+            return uid ? design.GetByUID(type.id, *uid) : nullptr;
+        }
     };
     using Items = std::map<std::string, Deletion>; // by the item that the object had
 
@@ -39,6 +44,9 @@ public:
     {
         return owner.type && !owner.object ? WithUID(*owner.type, owner.uid) : nullptr;
     }
+    // The names by which clients know them now.
+    SYS_String NameOf(const TypeFacts& type, const Deletion& deletion, const qor_ns::SDBAIF::iDatabase& design);
+    SYS_String NameOf(const ClientOwner& owner, const qor_ns::SDBAIF::iDatabase& design);
     // Whether it has one of what clients know by the name, within the owner if there is one.
     bool Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner);
 

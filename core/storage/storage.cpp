@@ -138,7 +138,7 @@ bool SDB_Database::HasRegisteredDeletions(const char* type) const
 bool SDB_Database::IsDeletedByHost(const DBUID* type, std::int64_t uid) const
 {
     const Deletions::Deletion* const deletion = m_storage->deletions.WithUID(*TypeOf(type->id), uid);
-    return deletion && !deletion->isTakenBack;
+    return deletion && !deletion->isVoid;
 }
 
 bool SDB_Database::IsDeletedByHost(const DBUID* type, const SYS_String& name, iDBObject* owner) const
@@ -154,7 +154,8 @@ void SDB_Database::SaveDeleted(const DBUID* type, iStorageItem* root) const
         return;
     std::set<std::string> items;
     for (const auto& [item, deletion] : m_storage->deletions.Of(*facts))
-        if (!deletion.isTakenBack && !item.starts_with('\n')) // a whole design has only what has a name
+        if (!deletion.isVoid && !item.starts_with('\n') && // a whole design has only what has a name
+            !deletion.SentAgain(*facts, *GetObject()))
             items.insert(item);
     if (!items.empty())
         ForChildren(*GetObject(), type, [&](const iDBObject& object) { items.erase(LastItem(object)); });

@@ -10,12 +10,15 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
 {
     const auto keepOther = [&](iDBObject* other) {
         if (other && !m_kept.contains(other))
-            Keep(*other);
+            Keep(*other, false);
     };
-    Keep(object);
+    Keep(object, true);
     for (const ChildFacts& relation : StorageTable::Of(object).type.children) {
-        ForChildren(object, relation.id,
-                    [&](iDBObject& child) { keepOther(relation.link ? child.GetParent(relation.farEnd) : &child); });
+        ForChildren(object, relation.id, [&](iDBObject& child) {
+            keepOther(relation.link ? child.GetParent(relation.farEnd) : &child);
+            if (!relation.link && !relation.isShared) // a user's move here waits, but takes it from nowhere else
+                AnyHandle(StorageTable::Of(child).type, &child).SetModified(0, relation.id);
+        });
         for (iDBObject* other :
              object.GetDatabase()->GetTakenOut().From(object, (relation.link ? relation.farEnd : relation.id)->id))
             keepOther(other);
@@ -28,7 +31,7 @@ void TakenDecisions::Leave(iDBObject& object)
     m_kept.erase(&object);
 }
 
-void TakenDecisions::Keep(iDBObject& object)
+void TakenDecisions::Keep(iDBObject& object, bool isLeaving)
 {
     const StorageTable& table = StorageTable::Of(object);
     if (!IsDecided(table, AnyHandle(table.type, &object)))
@@ -42,11 +45,12 @@ void TakenDecisions::Keep(iDBObject& object)
         m_view.WriteNumbering(type, section);
     });
     if (item)
-        Save(object, *item);
+        Save(object, *item, isLeaving);
 }
 
-// A relation that was kept before may have lost since what has gone.
-void TakenDecisions::Save(iDBObject& object, iStorageItem& item)
+// A relation that was kept before may have lost since what has gone. The values of an object that stays are there, or
+// its client has sent others.
+void TakenDecisions::Save(iDBObject& object, iStorageItem& item, bool isLeaving)
 {
     const StorageTable& table = StorageTable::Of(object);
     const qor_ns::SCL::cStorageTree tree;
@@ -56,7 +60,7 @@ void TakenDecisions::Save(iDBObject& object, iStorageItem& item)
     ForChildren(now, [&](const iStorageItem& child) {
         const StorageTable::Entry* const entry = table.Find(child.ViewName());
         iStorageItem* const former = item.GetChild(child.ViewName().data());
-        if (former && entry && entry->parent)
+        if (entry && entry->parent ? former != nullptr : !isLeaving)
             return;
         if (former)
             former->Remove();

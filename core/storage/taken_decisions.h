@@ -20,8 +20,8 @@ public:
     void Leave(iDBObject& object);
 
 private:
-    void Keep(iDBObject& object);
-    void Save(iDBObject& object, iStorageItem& item);
+    void Keep(iDBObject& object, bool isLeaving);
+    void Save(iDBObject& object, iStorageItem& item, bool isLeaving);
 
     ClientView m_view;
     const DecisionDocument& m_document;

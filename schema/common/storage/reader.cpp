@@ -122,7 +122,7 @@ private:
         if (entry.form == Entry::Form::Shape)
             return ReadShape(entry, child);
         if (entry.form == Entry::Form::UID) {
-            if (const auto uid = ReadUID(child))
+            if (const auto uid = ReadUID(child); uid && !m_wasSent) // else it only tells which object was meant
                 GiveUID(*m_object.GetHandle(), *uid);
             return;
         }

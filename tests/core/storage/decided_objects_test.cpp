@@ -191,6 +191,17 @@ TEST(Decisions, FindTheirObjectsAgainAfterTheHostHasForgottenThatUIDsLast)
         }
 }
 
+TEST(Decisions, LeaveTheUIDsOfTheirObjectsAsTheyAre)
+{
+    Sessions sessions(true);
+    Decide(sessions.Begin(BoardOf({{1, "R1"}, {2, "R2"}})), 1);
+    sessions.Save();
+    sessions.Begin(BoardOf({{2, "R1"}})); // another part
+    sessions.Save();
+    sessions.withLastingUIDs = {};
+    EXPECT_EQ(AllOf(2), Decided(sessions.BeginFromFiles()));
+}
+
 TEST(Decisions, StayWithPinsThatUsersHaveMoved)
 {
     const Sessions::Board board = BoardOf({{1, "R1"}, {2, "R2"}});
@@ -208,6 +219,24 @@ TEST(Decisions, StayWithPinsThatUsersHaveMoved)
         pin = sessions.Begin(board).Get<DVQ_BeoPin>(1);
         EXPECT_EQ(name, pin.GetName());
         EXPECT_EQ(5, pin.GetPackageDelay());
+        EXPECT_EQ(2, sessions.design->Get<DVQ_BeoComponent>(2).GetBeoPinCount());
+    }
+}
+
+TEST(Decisions, StayWithMovedPinsWhenTheirClientSendsAComponentAgain)
+{
+    const struct {
+        int uid;
+        const char* name;
+    } cases[] = {{2, "R2"}, {2, "R9"}, {1, "R9"}};
+    for (const auto& [uid, name] : cases) {
+        SCOPED_TRACE(testing::Message() << uid << " as " << name);
+        Sessions sessions;
+        auto pin = sessions.Begin(BoardOf({{1, "R1"}, {2, "R2"}})).Get<DVQ_BeoPin>(1);
+        sessions.design->Get<DVQ_BeoComponent>(2).IncludeBeoPin(pin);
+        sessions.Receive({{Uid<DVQ_BeoComponent>(uid), {Name(name)}}});
+        sessions.Save();
+        sessions.Begin(BoardOf({{1, uid == 1 ? name : "R1"}, {2, uid == 2 ? name : "R2"}}));
         EXPECT_EQ(2, sessions.design->Get<DVQ_BeoComponent>(2).GetBeoPinCount());
     }
 }

@@ -200,11 +200,56 @@ TEST(DeletedObjects, StayAwayWhenWhatTheyBelongedToIsPartOfTheNextOne)
                 {pin, {Name("1"), Parent(component)}},
                 {Uid<DVQ_GoAttribute>(attribute), {Name("Value"), Parent(pin)}}};
     };
+    for (const bool isPinTakenAway : {true, false}) {
+        Sessions sessions;
+        Delete<DVQ_GoAttribute>(sessions.Begin(board(1)), 1);
+        Delete<DVQ_BeoComponent>(*sessions.design, 1);
+        if (isPinTakenAway)
+            sessions.design->OnEndLoad();
+        sessions.Save();
+        EXPECT_EQ(0, sessions.Begin(board(2)).GetCount(&Design::DBUID_GoAttribute));
+        sessions.design->RegisterDeletion("BeoComponent", "R1", false);
+        sessions.Save();
+        EXPECT_EQ(1, sessions.Begin(board(3)).GetCount(&Design::DBUID_BeoPin));
+        EXPECT_EQ(0, sessions.design->GetCount(&Design::DBUID_GoAttribute));
+    }
+}
+
+TEST(DeletedObjects, StayAwayWhenTheirClientHasRenamedWhatTheyBelongTo)
+{
+    const DVQ_UID component = Uid<DVQ_BeoComponent>(1);
+    const Sessions::Board renamed = {{component, {Name("R9")}},
+                                     {Uid<DVQ_BeoPin>(11), {Name("1"), Parent(component)}},
+                                     {Uid<DVQ_BeoPin>(12), {Name("2"), Parent(component)}}};
+    for (const bool isDeletedLater : {true, false}) {
+        Sessions sessions;
+        Delete<DVQ_BeoPin>(sessions.Begin(SmallDesign()), 12);
+        sessions.Receive({renamed.front()});
+        if (isDeletedLater)
+            Delete<DVQ_BeoComponent>(*sessions.design, 1);
+        sessions.Save();
+        sessions.Begin(renamed);
+        if (isDeletedLater) {
+            sessions.design->RegisterDeletion("BeoComponent", "R9", false);
+            sessions.Save();
+            sessions.Begin(renamed);
+        }
+        EXPECT_EQ(1, sessions.design->GetCount(&Design::DBUID_BeoPin));
+        sessions.design->RegisterDeletion("BeoPin", "R9.2", false);
+        sessions.Save();
+        EXPECT_EQ(2, sessions.Begin(renamed).GetCount(&Design::DBUID_BeoPin));
+    }
+}
+
+TEST(DeletedObjects, StayAwayUnderTheNameThatTheirClientHasGivenThemSince)
+{
+    const Sessions::Board renamed = {{Uid<DVQ_BeoNet>(1), {Name("GND")}}};
     Sessions sessions;
-    Delete<DVQ_GoAttribute>(sessions.Begin(board(1)), 1);
-    Delete<DVQ_BeoComponent>(*sessions.design, 1);
+    Delete<DVQ_BeoNet>(sessions.Begin(SmallDesign()), 1);
+    sessions.Receive(renamed);
+    EXPECT_TRUE(sessions.design->Get<DVQ_BeoNet>(1).IsValid());
     sessions.Save();
-    EXPECT_EQ(0, sessions.Begin(board(2)).GetCount(&Design::DBUID_GoAttribute));
+    EXPECT_FALSE(sessions.Begin(renamed).Get<DVQ_BeoNet>(1).IsValid());
 }
 
 TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoAfterSessionsFromFiles)

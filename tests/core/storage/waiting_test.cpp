@@ -388,3 +388,40 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
         EXPECT_EQ(decided, described(sessions.Begin(board))) << "the next session";
     }
 }
+
+TEST(Decisions, LeavePartsWhereTheirClientHasThemWhileTheirNewPlaceIsMissing)
+{
+    Sessions::Board without = Part(1);
+    without.push_back({Uid<DVQ_GoAttribute>(1), {Name("Value"), Parent(Uid<DVQ_BeoComponent>(1))}});
+    Sessions::Board board = without;
+    std::ranges::copy(Part(2), std::back_inserter(board));
+    Sessions sessions;
+    const auto place = [&] {
+        DVQ_BeoComponent component;
+        sessions.design->Get<DVQ_GoAttribute>(1).GetParentHandle(component);
+        return component.GetName();
+    };
+    sessions.Begin(board);
+    auto moved = sessions.design->Get<DVQ_GoAttribute>(1);
+    sessions.design->Get<DVQ_BeoComponent>(2).IncludeGoAttribute(moved);
+    sessions.design->OnDeleteObject(Uid<DVQ_BeoComponent>(2));
+    sessions.Save();
+    sessions.Begin(without);
+    EXPECT_EQ("R1", place());
+    sessions.Save();
+    sessions.Begin(board);
+    EXPECT_EQ("R2", place());
+}
+
+TEST(Decisions, StayAwayOnceAClientHasSentItsOwnValueWhileAPartWasMissing)
+{
+    const DVQ_UID pair = Uid<DVQ_BeoDiffPair>(1), net = Uid<DVQ_BeoNet>(1);
+    const Sessions::Board board = {{pair, {Name("USB")}}, {net, {Name("D+"), Parent(pair)}}};
+    Sessions sessions;
+    sessions.Begin(board).Get<DVQ_BeoDiffPair>(1).SetName("mine");
+    sessions.design->OnDeleteObject(net);
+    sessions.Receive(board);
+    EXPECT_EQ("USB", sessions.design->Get<DVQ_BeoDiffPair>(1).GetName());
+    sessions.Save();
+    EXPECT_EQ("USB", sessions.Begin(board).Get<DVQ_BeoDiffPair>(1).GetName());
+}

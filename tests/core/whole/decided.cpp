@@ -41,8 +41,10 @@ void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
             last->things[number] = thing;
     m_last = last;
     for (Decision& each : m_all) {
-        if (!each.then && each.thing)
-            each.then = saved;
+        const bool isDone = !each.then && each.thing;
+        if (isDone)
+            each.then = each.done && !now.fresh.contains(each.thing) ? each.done : saved;
+        each.done = isDone && each.kind == Decision::Deletion ? each.then : nullptr;
         each.last = last;
     }
 }
@@ -52,9 +54,6 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     const Decision::Kind kind = decision.kind;
     const int thing = decision.thing, target = decision.target;
     const Sort& sort = *now.things.at(thing).sort;
-    const auto isLock = [&](const Decision& each) {
-        return !each.then && each.thing == thing && each.kind == Decision::Lock;
-    };
     const auto isSame = [&](const Decision& each) {
         return !each.then && each.thing == thing && each.kind == kind && each.target == target &&
                (target || each.text == decision.text);
@@ -65,7 +64,7 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     switch (kind) {
     case Decision::Value:
     case Decision::Lock:
-        return sort.value && std::ranges::none_of(m_all, isLock);
+        return sort.value;
     case Decision::Own:
         return sort.type.Child("GoAttribute");
     case Decision::Model:
@@ -77,12 +76,16 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     case Decision::TakeOut:
         return target;
     case Decision::Move: // a group only into an older one, or it could come to lie in itself
-        return target && target < thing && !sort.canBeInSeveral &&
+        return target && (target < thing || &sort != &Rule) && !sort.canBeInSeveral &&
                target != (sort.owners.empty() ? now.things.at(thing).place : OwnerOf(thing, now));
+    case Decision::Net:
+        return &sort == &Pin && target && target != now.things.at(thing).place;
     case Decision::Coupling:
         return &sort == &Signal && target && target != thing;
-    case Decision::Deletion: // what the user has moved there would be nowhere, and a signal's electrical net would stay
-        return !IsTarget(thing) && &sort != &Signal;
+    case Decision::Deletion: // a signal's electrical net would stay
+        return &sort != &Signal && std::ranges::none_of(m_all, [&](const Decision& each) {
+            return (each.kind == Decision::Move || each.kind == Decision::Net) && each.target == thing;
+        });
     default:
         return true;
     }
@@ -97,9 +100,15 @@ void Decided::Add(const Decision& decision)
     Drop([&](const Decision& each) {
         const bool isSame = decision.IsAboutList() && each.IsAboutList() && each.target == decision.target;
         return each.thing == decision.thing &&
-               (decision.kind == Decision::Deletion || isSame || (isPlace(decision) && isPlace(each)));
+               (decision.kind == Decision::Deletion || isSame ||
+                (decision.kind == Decision::Net && each.kind == Decision::Net) || (isPlace(decision) && isPlace(each)));
     });
-    m_all.push_back(decision);
+    // A pin's name begins with that of the component in which it lies while its new place is missing.
+    const auto next = std::ranges::find_if(m_all, [&](const Decision& each) {
+        return decision.kind == Decision::NewName && each.then && each.kind == Decision::Move &&
+               each.thing == decision.thing;
+    });
+    m_all.insert(next, decision);
 }
 
 // With one of the same name.
@@ -120,10 +129,11 @@ std::optional<Decision> Decided::TakeBack(int thing)
         return !each.then && each.thing == thing && (each.kind == Decision::Value || each.kind == Decision::Lock);
     };
     const auto found = std::ranges::find_if(m_all, isIt);
-    if (found == m_all.end() || found->kind == Decision::Lock || std::ranges::count_if(m_all, isIt) > 1)
+    if (found == m_all.end() ||
+        std::ranges::any_of(m_all, [&](const Decision& each) { return isIt(each) && each.kind == Decision::Lock; }))
         return {};
     const Decision taken = *found;
-    m_all.erase(found);
+    std::erase_if(m_all, isIt);
     return taken;
 }
 
@@ -197,11 +207,6 @@ bool Decided::IsDeleted(int number, const RandomBoard& now) const
     });
 }
 
-bool Decided::IsTarget(int number) const
-{
-    return std::ranges::any_of(m_all, [&](const Decision& each) { return each.target == number; });
-}
-
 void Decided::Drop(const std::function<bool(const Decision&)>& isDropped)
 {
     std::erase_if(m_all, [&](Decision& each) {
@@ -226,7 +231,8 @@ void Decided::OnSent(int number, const RandomBoard& now)
     Drop([&](const Decision& each) {
         using enum Decision::Kind;
         return each.thing == number && (each.kind == NewName || (each.kind == Value && isValueSent) ||
-                                        ((each.kind == Move || each.kind == Group) && (sent.owner || sent.place)));
+                                        ((each.kind == Move || each.kind == Group) && (sent.owner || sent.place)) ||
+                                        (each.kind == Net && sent.place));
     });
 }
 

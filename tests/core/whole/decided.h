@@ -28,7 +28,6 @@ public:
     bool HasReplaced() const;
     // By a user, maybe with its owner.
     bool IsDeleted(int number, const RandomBoard& now) const;
-    bool IsTarget(int number) const;
     // A value that the client has sent is no decision any more.
     void OnSent(int number, const RandomBoard& now);
     // What a client takes away may come again.

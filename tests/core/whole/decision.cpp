@@ -121,8 +121,8 @@ void Couple(const std::string& one, const std::string& other, const Design& desi
 
 std::string Decision::Tell(const RandomBoard& board) const
 {
-    const char* const kinds[] = {"value", "lock",   "name",     "own",      "model", "selector",
-                                 "group", "put in", "take out", "coupling", "move",  "deletion"};
+    const char* const kinds[] = {"value",  "lock",     "name",     "own",  "model", "selector", "group",
+                                 "put in", "take out", "coupling", "move", "net",   "deletion"};
     return std::string(kinds[kind]) + ' ' + name + ' ' + text + " on " + board.Tell(thing) +
            (target ? " to " + board.Tell(target) : "") + "; ";
 }
@@ -155,6 +155,7 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
         return target && TakeOut(*target, *object);
     case Decision::PutIn:
     case Decision::Move:
+    case Decision::Net:
         return target && MoveTo(*target, *object);
     case Decision::Coupling:
         Couple(board.things.at(decision.thing).name, board.things.at(decision.target).name, design);

@@ -6,7 +6,9 @@
 
 // A change that a user makes to one thing.
 struct Decision {
-    enum Kind { Value, Lock, NewName, Own, Model, Selection, Group, PutIn, TakeOut, Coupling, Move, Deletion } kind;
+    enum Kind { Value, Lock, NewName, Own, Model, Selection, Group, PutIn, TakeOut, Coupling, Move, Net, Deletion };
+
+    Kind kind;
     int thing;
     std::string text;
     int target = 0; // where it moves to, what it is put into or taken out of, or the other signal
@@ -17,6 +19,8 @@ struct Decision {
     // While it waits: the board of its thing and target, and that of the last save.
     std::shared_ptr<const RandomBoard> then = nullptr;
     std::shared_ptr<const RandomBoard> last = nullptr;
+    // Of a deletion, the board on which it was last carried out. No file has the thing, so it is known by that one.
+    std::shared_ptr<const RandomBoard> done = nullptr;
 
     // Puts the thing, with others, into one of the host's own, which is called by the text.
     bool IsAboutOwn() const { return kind == Model || kind == Selection || kind == Group; }

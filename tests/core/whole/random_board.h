@@ -38,6 +38,7 @@ struct Thing {
 struct RandomBoard {
     std::map<int, Thing> things;
     std::set<const Sort*> lasting; // whose UIDs the host calls lasting
+    std::set<int> fresh;           // sent in this session, and not only read from a file
 
     DVQ_UID Uid(int number) const { return {things.at(number).uid, things.at(number).sort->type.code}; }
     // 0 when there is none.

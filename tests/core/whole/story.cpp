@@ -13,12 +13,13 @@ void Story::Open()
     if (m_isFromFiles) {
         text += "\nfrom the files: ";
         Load("board.xml", true);
+        m_sent.fresh.clear();
     } else {
         m_there.clear();
         m_sent = {};
         Revise();
     }
-    CallLasting(m_sent.lasting);
+    RememberLasting();
 
     std::vector<int> first, later;
     for (const Sender sender : {Sender::Layout, Sender::Verification, Sender::Constraints, Sender::Schematic})
@@ -59,14 +60,20 @@ void Story::Revise()
             text += m_client.TakeAway(number);
     }
     m_client.Number();
+}
 
+// A host may forget some, from one session to the next.
+void Story::RememberLasting()
+{
     text += "\n  called lasting: ";
+    std::set<const Sort*> lasting;
     const bool isForgetful = m_chance.Below(2);
     for (const Sort* sort : AllSorts)
         if (m_client.HasLastingUIDs(*sort) && !(isForgetful && m_chance.Below(4) == 0)) {
-            m_sent.lasting.insert(sort);
+            lasting.insert(sort);
             text += sort->type.name + std::string(", ");
         }
+    CallLasting(lasting);
 }
 
 void Story::Begin(Sender sender, std::vector<int>& first, std::vector<int>& later)
@@ -93,6 +100,7 @@ void Story::Send(std::vector<int> numbers)
     for (const int number : numbers) {
         m_client.board.Send(number, *m_design);
         m_sent.things[number] = m_client.board.things.at(number);
+        m_sent.fresh.insert(number);
     }
 }
 

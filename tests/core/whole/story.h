@@ -29,6 +29,7 @@ private:
 
     // How a session begins.
     void Revise();
+    void RememberLasting();
     // What each sender sends before and after the decisions are loaded.
     void Begin(Sender sender, std::vector<int>& first, std::vector<int>& later);
     void Send(std::vector<int> numbers);

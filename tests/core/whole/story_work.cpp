@@ -42,17 +42,20 @@ void Story::Decide(bool isComplete)
         if (const int place = m_sent.things.at(thing).place; place && decision.kind == TakeOut)
             decision.target = place;
     }
-    // Nets aren't made yet, the name of a pin begins with that of its component, which may be about to change, what
-    // waits for a part of something deleted has no path any more, what waits for itself comes back with it, and what
-    // waits for a list still counts.
+    // Nets aren't made yet, what waits for a part of something deleted has no path any more, what waits for itself
+    // comes back with it, and what waits for a list still counts.
     const bool isDecided =
         std::ranges::any_of(m_decided.All(), [&](const Decision& each) { return each.thing == thing; });
-    if (!isComplete && (decision.kind == Coupling || (decision.kind == NewName && &sort == &Pin) ||
-                        (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided)) ||
-                        (decision.IsAboutList() && isDecided)))
+    if (!isComplete &&
+        (decision.kind == Coupling || (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided)) ||
+         (decision.IsAboutList() && isDecided)))
         return;
     if (decision.kind == Own)
         decision.name = "Note " + decision.text;
+    if (decision.kind == Move && &sort == &Pin && m_chance.Below(2))
+        decision.kind = Decision::Net;
+    if (decision.kind == Decision::Net)
+        decision.target = m_client.AnyOf({&::Net});
     if (decision.kind == Move)
         decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
     if (decision.kind == Coupling && &sort == &Signal)
@@ -124,8 +127,15 @@ void Story::GoOn()
                                  (thing.sort->canBeInSeveral ? old->second.place != thing.place : isNowhere);
         const bool isNamesake = isKnown && m_sent.Called(*thing.sort, old->second.name, old->second.owner).size() > 1;
         const bool leavesTraces = thing.sort == &Signal || leavesPlace || (m_isFromFiles && isNamesake);
-        return !m_there.contains(thing.sort->sender) || leavesTraces || m_decided.IsTarget(number) ||
-               (isKnown && m_decided.IsDeleted(number, m_sent));
+        // The moved pins take on the name of a component that is sent.
+        const bool hasMovedPins = std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
+            return each.kind == Decision::Move && each.target == number && m_sent.things.contains(each.thing) &&
+                   m_sent.things.at(each.thing).sort == &Pin;
+        });
+        // Where a file lacks what users have deleted, that waits.
+        return !m_there.contains(thing.sort->sender) || leavesTraces || hasMovedPins ||
+               (isKnown && m_decided.IsDeleted(number, m_sent) &&
+                (!things.contains(number) || m_isFromFiles || m_decided.HasReplaced()));
     };
     if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
         m_client = before;
@@ -156,8 +166,10 @@ void Story::ReceiveAgain()
     CallLasting({AllSorts.begin(), AllSorts.end()});
     const cStorageTree decisions;
     m_design->Save(decisions.GetRoot(), true);
-    for (const auto& [number, thing] : m_sent.things)
+    for (const auto& [number, thing] : m_sent.things) {
         m_sent.Send(number, *m_design);
+        m_sent.fresh.insert(number);
+    }
     m_design->OnEndLoad();
     for (const auto& [number, thing] : m_sent.things)
         if (m_decided.IsDeleted(number, m_sent)) // no document tells what was decided on its parts

@@ -1,6 +1,7 @@
 // The decisions of users are carried through sessions, with a new revision of the board or from the files alone. Each
 // session has to begin with the board as if the same were decided on it directly.
 
+#include "schema/board/BeoNet.h"
 #include "schema/common/any_handle.h"
 #include "schema/general/AttributeName.h"
 #include "tests/core/whole/snapshot.h"
@@ -31,6 +32,9 @@ static Snapshot Described(const Design& design, bool isFromFiles)
     for (DVQ_AttributeName name; name.GetNext(&design);)
         if (!name.GetGoAttributeCount())
             leaveOut("AttributeName '" + name.GetName() + "'", "");
+    if (DVQ_BeoNet gathering;
+        isFromFiles && gathering.GetByName(&design, "Unconnected pins") && !gathering.GetBeoPinCount())
+        leaveOut("BeoNet 'Unconnected pins'", "");
     for (const Sort* sort : AllSorts)
         for (const PropertyFacts& property : sort->type.properties)
             if (isFromFiles && !property.hasItem)

@@ -32,7 +32,8 @@ static Snapshot Described(const Design& design, bool isFromFiles)
     for (DVQ_AttributeName name; name.GetNext(&design);)
         if (!name.GetGoAttributeCount())
             leaveOut("AttributeName '" + name.GetName() + "'", "");
-    if (DVQ_BeoNet gathering; gathering.GetByName(&design, "Unconnected pins") && !gathering.GetBeoPinCount())
+    if (DVQ_BeoNet gathering;
+        isFromFiles && gathering.GetByName(&design, "Unconnected pins") && !gathering.GetBeoPinCount())
         leaveOut("BeoNet 'Unconnected pins'", "");
     for (const Sort* sort : AllSorts)
         for (const PropertyFacts& property : sort->type.properties)

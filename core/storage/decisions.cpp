@@ -45,21 +45,16 @@ void Decisions::Apply()
 // Whether the item has something to say to an object that is there.
 bool Decisions::IsDue(const StorageTable& table, iStorageItem& item)
 {
-    const iDBObject* const object = table.comesBack ? objects.Of(item) : nullptr;
+    iDBObject* const object = table.comesBack ? objects.Of(item) : nullptr;
     if (!object)
         return false;
     bool isDue = IsDeleted(item) || !IsReference(item);
     ForChildren(item, [&](iStorageItem& child) {
         const Entry* const entry = table.Find(child.ViewName());
         const bool waits = entry && entry->parent && Waits(*entry, child);
-        isDue = isDue || (child.ViewName() != "-UID" && (!waits || IsToTakeOut(*entry, *object, child)));
+        isDue = isDue || (child.ViewName() != "-UID" && (!waits || TakesOut(*entry, *object, child)));
     });
     return isDue;
-}
-
-bool Decisions::Spares(const Handle& object, const DBUID* id) const
-{
-    return document.isLate && object.IsModified(id);
 }
 
 Decisions::Named Decisions::Count(const Entry& relation, iStorageItem& child, bool isOwnerThere)
@@ -82,14 +77,14 @@ bool Decisions::Waits(const Entry& relation, iStorageItem& child)
 }
 
 // What users have taken out of a list stays out, also while the list waits.
-bool Decisions::IsToTakeOut(const Entry& relation, const iDBObject& object, iStorageItem& child)
+bool Decisions::TakesOut(const Entry& relation, iDBObject& object, iStorageItem& child)
 {
-    bool isIn = false;
+    bool takesOut = false;
     ForReferences(relation, child, [&](const Reference& other, iStorageItem& told) {
-        const iDBObject* const found = IsTakenOut(told) ? Find(other) : nullptr;
-        isIn |= found && IsIn(relation, object, *found);
+        iDBObject* const found = IsTakenOut(told) ? Find(other) : nullptr;
+        takesOut |= found && IsToTakeOut(relation, object, *found, *this);
     });
-    return isIn;
+    return takesOut;
 }
 
 } // namespace sdb

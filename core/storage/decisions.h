@@ -32,14 +32,14 @@ public:
         return ItemIn(document.Root(), type, name);
     }
     bool Waits(const StorageTable::Entry& relation, iStorageItem& child) override;
-    bool Spares(const Handle& object, const DBUID* id) const override;
+    bool IsLate() const override { return document.isLate; }
 
     const DecisionDocument& document;
     DecidedObjects objects;
 
 private:
     bool IsDue(const StorageTable& table, iStorageItem& item);
-    bool IsToTakeOut(const StorageTable::Entry& relation, const iDBObject& object, iStorageItem& child);
+    bool TakesOut(const StorageTable::Entry& relation, iDBObject& object, iStorageItem& child);
 
     SDB_Database& m_design;
 };

@@ -18,8 +18,9 @@ public:
     virtual iStorageItem* Item(const TypeFacts& type, const SYS_String& name) = 0;
     // Whether a relation names only objects that may still come. Until then, it stays as it is.
     virtual bool Waits(const StorageTable::Entry& /*relation*/, iStorageItem& /*child*/) { return false; }
-    // Whether what the object has under the id counts more than what the document says.
-    virtual bool Spares(const Handle& /*object*/, const DBUID* /*id*/) const { return false; }
+    // Whether what users have decided meanwhile counts more than what the document says.
+    virtual bool IsLate() const { return false; }
+    bool Spares(const Handle& object, const DBUID* id) const { return IsLate() && object.IsModified(id); }
 
     // What can't be done yet, since another object stands in the way until its item has been read. All of it is tried
     // again at the end of the section, in order.

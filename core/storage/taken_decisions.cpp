@@ -1,6 +1,6 @@
 #include "core/storage/taken_decisions.h"
 
-#include "platform/database/taken_out.h"
+#include "platform/database/list_decisions.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/writer.h"
 
@@ -19,8 +19,8 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
             if (!relation.link && !relation.isShared) // a user's move here waits, but takes it from nowhere else
                 AnyHandle(StorageTable::Of(child).type, &child).SetModified(0, relation.id);
         });
-        for (iDBObject* other :
-             object.GetDatabase()->GetTakenOut().From(object, (relation.link ? relation.farEnd : relation.id)->id))
+        for (iDBObject* other : object.GetDatabase()->GetListDecisions().About(
+                 object, (relation.link ? relation.farEnd : relation.id)->id))
             keepOther(other);
     }
 }

@@ -12,7 +12,7 @@
 namespace qor_ns::SDBAIF {
 
 class iDatabase;
-class TakenOut;
+class ListDecisions;
 
 // The flags of a property, a relation, a shape or a whole object.
 extern const DBUID DBUID_Locked;
@@ -225,7 +225,7 @@ public:
             TellListeners();
     }
 
-    virtual TakenOut& GetTakenOut() = 0;
+    virtual ListDecisions& GetListDecisions() = 0;
 
     // Null when there is none of the name and none is to be made.
     virtual iGeomStackup* GetGeomStackup(const char* name, bool create) = 0;

@@ -1,6 +1,7 @@
 #include "schema/common/handle.h"
 
 #include "core/database.h"
+#include "platform/database/list_decisions.h"
 
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
@@ -43,6 +44,9 @@ iDBObject* Link(const Links& links, iDBObject& object, iDBObject& other)
     object.GetDatabase()->AsOne([&] {
         link = object.GetDatabase()->Create(&links.type);
         isWhole = object.Include(&links.near, link) > 0 && other.Include(&links.far, link) > 0;
+        ListDecisions& decisions = object.GetDatabase()->GetListDecisions(); // of which one end has the list
+        decisions.OnPutIn(object, links.near.id, other);
+        decisions.OnPutIn(other, links.far.id, object);
     });
     if (isWhole || !link)
         return link;

@@ -6,7 +6,7 @@
 #include "platform/database/store/news.h"
 #include "platform/database/store/population.h"
 #include "platform/database/store/stackup.h"
-#include "platform/database/taken_out.h"
+#include "platform/database/list_decisions.h"
 
 #include <memory>
 #include <unordered_map>
@@ -84,7 +84,7 @@ public:
     void NotifyAll() override;
     SCL::iEvent* ChangesOf(const DBUID* id) override;
 
-    TakenOut& GetTakenOut() override { return m_takenOut; }
+    ListDecisions& GetListDecisions() override { return m_listDecisions; }
     iGeomStackup* GetGeomStackup(const char* name, bool create) override;
 
     iDatabase* GetDatabase() const override { return const_cast<Design*>(this); }
@@ -133,7 +133,7 @@ private:
     std::uint32_t m_newsRound = 0;
     bool m_notifying = true;
     unsigned m_references = 0;
-    TakenOut m_takenOut;
+    ListDecisions m_listDecisions;
 };
 
 } // namespace qor_ns::SDBAIF

@@ -130,7 +130,7 @@ void Design::Remove(Object& object)
     population.Names().Remove(object);
     population.Numbers().Release(object);
     population.NamesForClients().Leave(object);
-    GetTakenOut().Leave(object);
+    GetListDecisions().Forget(object);
     population.UIDs().Remove(object);
     object.LeaveLayer();
     object.ReleaseFields();

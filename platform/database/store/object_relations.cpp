@@ -10,7 +10,11 @@ int Object::Include(const DBUID* id, iDBObject* child, std::int64_t position)
     Object* const object = From(child);
     int answer = -1;
     if (relation.IsKnown() && object && &object->In() == &In())
-        In().AsOne([&] { answer = relation.Include(*this, *object, position); });
+        In().AsOne([&] {
+            answer = relation.Include(*this, *object, position);
+            if (answer >= 0 && relation.IsShared())
+                In().GetListDecisions().OnPutIn(*object, id->id, *this);
+        });
     return answer;
 }
 
@@ -25,7 +29,7 @@ int Object::Exclude(const DBUID* id, iDBObject* child, std::int64_t position)
         In().AsOne([&] {
             answer = relation.Exclude(*this, *object);
             if (answer > 0 && relation.IsShared() && !Authorship::CountsAsSent())
-                In().GetTakenOut().Enter(*object, id->id, *this);
+                In().GetListDecisions().Enter(*object, id->id, *this);
         });
     return answer;
 }

@@ -1,6 +1,6 @@
 #include "schema/common/storage/relations.h"
 
-#include "platform/database/taken_out.h"
+#include "platform/database/list_decisions.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
 
@@ -70,15 +70,14 @@ std::vector<iDBObject*> NamedParentsOf(const Entry& entry, const iDBObject& obje
     return parents;
 }
 
-void DeleteLinks(const Entry& list, const iDBObject& object, const iDBObject& other)
+std::vector<iDBObject*> LinksBetween(const Entry& list, const iDBObject& object, const iDBObject& other)
 {
     std::vector<iDBObject*> links;
     ForChildren(object, list.id, [&](iDBObject& link) {
         if (link.GetParent(list.relation->farEnd) == &other)
             links.push_back(&link);
     });
-    for (iDBObject* link : links)
-        link->Delete();
+    return links;
 }
 
 // The links of one object in one relation, while its list is read.
@@ -197,14 +196,13 @@ bool IsTakenOut(const iStorageItem& listed)
     return listed.GetIntAttribute("out");
 }
 
-bool IsIn(const Entry& list, const iDBObject& object, const iDBObject& other)
+bool IsToTakeOut(const Entry& list, iDBObject& object, iDBObject& other, const ItemFinder& finder)
 {
+    if (finder.IsLate() && object.GetDatabase()->GetListDecisions().Has(object, list.id->id, other))
+        return false; // a user may have put it in again
     if (list.form != Entry::Form::Links)
         return other.IsIncluded(list.id, &object);
-    bool isIn = false;
-    ForChildren(object, list.id,
-                [&](const iDBObject& link) { isIn |= link.GetParent(list.relation->farEnd) == &other; });
-    return isIn;
+    return !LinksBetween(list, object, other).empty();
 }
 
 void TakeOut(const Entry& list, iDBObject& object, iStorageItem& item, ItemFinder& finder)
@@ -214,12 +212,15 @@ void TakeOut(const Entry& list, iDBObject& object, iStorageItem& item, ItemFinde
     ForNamed(item, *list.parent->type, finder, [&](iDBObject& other, const iStorageItem& listed) {
         if (!IsTakenOut(listed))
             return;
-        if (list.form == Entry::Form::Links)
-            DeleteLinks(list, object, other);
-        else
-            other.Exclude(list.id, &object);
-        object.GetDatabase()->GetTakenOut().Enter(object, list.id->id,
-                                                  other); // also when no client has put it in this time
+        if (IsToTakeOut(list, object, other, finder)) {
+            if (list.form != Entry::Form::Links)
+                other.Exclude(list.id, &object);
+            else
+                for (iDBObject* link : LinksBetween(list, object, other))
+                    link->Delete();
+        }
+        // Also when no client has put it in this time.
+        object.GetDatabase()->GetListDecisions().Enter(object, list.id->id, other);
     });
 }
 
@@ -231,7 +232,7 @@ void NoteDeletedLink(const iDBObject& link)
             for (const Entry& list : StorageTable::Of(*object).entries)
                 if (list.form == Entry::Form::Links && list.parent->link == &type && list.id == end.relation)
                     if (iDBObject* const other = link.GetParent(list.relation->farEnd))
-                        object->GetDatabase()->GetTakenOut().Enter(*object, list.id->id, *other);
+                        object->GetDatabase()->GetListDecisions().Enter(*object, list.id->id, *other);
 }
 
 bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, ItemFinder& finder)
@@ -264,6 +265,8 @@ bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, Item
         Leave(entry, object, *first);
     }
     for (const Place& place : places) {
+        if (entry.IsShared() && !IsWhole(item))
+            object.GetDatabase()->GetListDecisions().Enter(object, entry.id->id, *place.parent);
         Enter(entry, object, place);
         EnterLaterIfRefused(entry, object, place, finder);
     }
@@ -286,8 +289,11 @@ void ReadLinks(const Entry& entry, iDBObject& object, iStorageItem& list, ItemFi
     if (!IsWhole(list))
         TakeOut(entry, object, list, finder);
     LinkList links(entry, object, finder);
-    ForListed(list, *entry.parent->type, finder,
-              [&](iDBObject& other, const iStorageItem& item) { links.Read(other, item); });
+    ForListed(list, *entry.parent->type, finder, [&](iDBObject& other, const iStorageItem& item) {
+        if (!IsWhole(list))
+            object.GetDatabase()->GetListDecisions().Enter(object, entry.id->id, other);
+        links.Read(other, item);
+    });
     if (IsWhole(list))
         links.DeleteUnlisted();
 }

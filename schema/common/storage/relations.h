@@ -26,7 +26,8 @@ template <class Visit> void ForReferences(const StorageTable::Entry& relation, i
 
 // Of the objects that a list names: users have taken it out.
 bool IsTakenOut(const iStorageItem& listed);
-bool IsIn(const StorageTable::Entry& list, const iDBObject& object, const iDBObject& other);
+// Not when a user has put it in again since.
+bool IsToTakeOut(const StorageTable::Entry& list, iDBObject& object, iDBObject& other, const ItemFinder& finder);
 // Does so again.
 void TakeOut(const StorageTable::Entry& list, iDBObject& object, iStorageItem& item, ItemFinder& finder);
 

@@ -1,8 +1,8 @@
 #include "schema/common/storage/writer.h"
 
 #include "core/storage/client_path.h"
+#include "platform/database/list_decisions.h"
 #include "platform/database/loader.h"
-#include "platform/database/taken_out.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
 
@@ -242,7 +242,7 @@ private:
         if (m_names.AreListsWhole() || !m_object)
             return;
         std::set<SYS_String> items; // in the same order in each process
-        for (iDBObject* const other : m_object->GetDatabase()->GetTakenOut().Of(*m_object, entry.id->id))
+        for (iDBObject* const other : m_object->GetDatabase()->GetListDecisions().Of(*m_object, entry.id->id))
             items.insert(m_names.Of(*other));
         for (const SYS_String& item : items)
             if (!item.empty() && item != first && !list.GetChild(item.c_str()))

@@ -230,6 +230,7 @@ TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
         {{all, sent, sent, {3}, {1}, {1}}, {{2, 3}, {2}, {2, 3}}, {all, sent, {2, 3}}},
         {{all, sent, sent, {3}, {1}, {3, 1}}, {all, sent, {2, 3}}},
         // changed meanwhile
+        {{all, {1}, {1}, {3}, {1}}, {{1, 2}, {1}, {}, {1}}, {all, {1}, {1, 3}}},
         {{all, sent, sent, {}, {1}}, {{2, 3}, {2}, {2}, {3}}, {all, sent, {2, 3}, {1}}, {all, sent, all}},
         {{all, sent, sent, {3}, {1}},
          {{1, 4}, {1, 4}, {4}, {}, {4}},
@@ -258,6 +259,7 @@ TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
                         put(design, holder, true);
                     for (const int holder : session.takenOut)
                         put(design, holder, false);
+                    sessions.design->OnEndLoad();
                     for (const int holder : session.deleted)
                         sessions.design->OnDeleteObject(send(holder)[0].object);
                     sessions.Save();

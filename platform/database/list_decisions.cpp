@@ -1,16 +1,29 @@
-#include "platform/database/taken_out.h"
+#include "platform/database/list_decisions.h"
+
+#include "platform/database/author.h"
+#include "platform/database/uid.h"
 
 #include <limits>
 
 namespace qor_ns::SDBAIF {
 
-void TakenOut::Enter(iDBObject& object, int list, iDBObject& other)
+void ListDecisions::Enter(iDBObject& object, int list, iDBObject& other)
 {
     m_all.emplace(&object, list, &other);
     m_all.emplace(&other, -list, &object);
 }
 
-void TakenOut::Leave(iDBObject& either)
+void ListDecisions::OnPutIn(iDBObject& object, int list, iDBObject& other)
+{
+    if (Authorship::CountsAsSent()) {
+        m_all.erase({&object, list, &other});
+        m_all.erase({&other, -list, &object});
+    } else if (Authorship::Present() == Author::Host && IsKnownToClients(object) && IsKnownToClients(other)) {
+        Enter(object, list, other);
+    }
+}
+
+void ListDecisions::Forget(iDBObject& either)
 {
     auto next = m_all.lower_bound({&either, std::numeric_limits<int>::min(), nullptr});
     while (next != m_all.end() && std::get<0>(*next) == &either) {
@@ -20,7 +33,7 @@ void TakenOut::Leave(iDBObject& either)
     }
 }
 
-std::vector<iDBObject*> TakenOut::Of(iDBObject& object, int list) const
+std::vector<iDBObject*> ListDecisions::Of(iDBObject& object, int list) const
 {
     std::vector<iDBObject*> others;
     for (auto next = m_all.lower_bound({&object, list, nullptr});

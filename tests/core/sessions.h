@@ -22,8 +22,7 @@ public:
     client::Design& Open()
     {
         design = std::make_unique<client::Design>();
-        for (const qor_ns::SDBAIF::DBUID* type : withLastingUIDs)
-            design->SetLastingUIDs(true, type);
+        CallLasting();
         return *design;
     }
     // The next one. Clients have sent this before the decisions are loaded.
@@ -50,6 +49,18 @@ public:
             design->Receive(update);
         design->OnEndLoad();
     }
+    // What clients send is theirs, so the host keeps the decisions meanwhile.
+    void ReceiveAgain(const Board& board)
+    {
+        const qor_ns::SCL::cStorageTree decisions;
+        design->SetLastingUIDs(true); // within a session they always do
+        design->Save(decisions.GetRoot(), true);
+        Receive(board);
+        design->Load(decisions.GetRoot());
+        design->OnEndLoad();
+        design->SetLastingUIDs(false);
+        CallLasting();
+    }
     void LoadDecisions()
     {
         if (qor_ns::SCL::cStorageTree decisions; decisions.Load(m_folder / "decisions.xml"))
@@ -67,6 +78,11 @@ public:
     std::unique_ptr<client::Design> design;
 
 private:
+    void CallLasting() const
+    {
+        for (const qor_ns::SDBAIF::DBUID* type : withLastingUIDs)
+            design->SetLastingUIDs(true, type);
+    }
     std::string Write(const char* name, bool modifiedOnly)
     {
         qor_ns::SCL::cStorageTree tree;

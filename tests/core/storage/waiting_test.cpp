@@ -251,15 +251,20 @@ TEST(Lists, OfClientsAreKeptAsUsersHaveLeftThem)
                             board.back().calls.push_back(Child(uid));
                     }
                     const Design& design = sessions.Begin(board);
-                    Many held;
-                    std::ranges::copy_if(session.there, std::back_inserter(held),
-                                         [&, &holds = holds](int holder) { return holds(design, holder); });
-                    EXPECT_EQ(session.held, held);
+                    const auto held = [&, &holds = holds] {
+                        Many held;
+                        std::ranges::copy_if(session.there, std::back_inserter(held),
+                                             [&](int holder) { return holds(design, holder); });
+                        return held;
+                    };
+                    EXPECT_EQ(session.held, held());
                     for (const int holder : session.putIn)
                         put(design, holder, true);
                     for (const int holder : session.takenOut)
                         put(design, holder, false);
-                    sessions.design->OnEndLoad();
+                    const Many left = held();
+                    sessions.ReceiveAgain(board);
+                    EXPECT_EQ(left, held()) << "received again";
                     for (const int holder : session.deleted)
                         sessions.design->OnDeleteObject(send(holder)[0].object);
                     sessions.Save();

@@ -225,6 +225,7 @@ public:
             TellListeners();
     }
 
+    // On the lists that clients fill.
     virtual ListDecisions& GetListDecisions() = 0;
 
     // Null when there is none of the name and none is to be made.

@@ -2,11 +2,11 @@
 
 #include "platform/core/attempts.h"
 #include "platform/core/container.h"
+#include "platform/database/list_decisions.h"
 #include "platform/database/store/child_names.h"
 #include "platform/database/store/news.h"
 #include "platform/database/store/population.h"
 #include "platform/database/store/stackup.h"
-#include "platform/database/list_decisions.h"
 
 #include <memory>
 #include <unordered_map>

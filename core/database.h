@@ -72,6 +72,8 @@ public:
     bool IsDeletedByHost(const DBUID* type, std::int64_t uid) const;
     bool IsDeletedByHost(const DBUID* type, const qor_ns::SYS_String& name,
                          qor_ns::SDBAIF::iDBObject* owner = nullptr) const;
+    // A client takes away what this host has deleted. That waits for it from then on.
+    void OnDeletedAgain(const DBUID* type, std::int64_t uid);
     // Writes the deleted objects of a type into its section. An item from which an object has been loaded again is left
     // out.
     void SaveDeleted(const DBUID* type, qor_ns::SCL::iStorageItem* root) const;

@@ -24,6 +24,7 @@ struct ClientOwner {
     std::int64_t uid = -1;
     iDBObject* object = nullptr; // null where the owner has been deleted since
 
+    ClientOwner() = default;
     ClientOwner(const StorageTable& table, const iDBObject& object);
     ClientOwner(const TypeFacts* ownerType, std::int64_t ownerUID, const qor_ns::SDBAIF::iDatabase& design)
         : type(ownerType), uid(ownerUID), object(type ? design.GetByUID(type->id, uid) : nullptr)

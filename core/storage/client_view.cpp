@@ -15,7 +15,7 @@ template <class Visit> void ClientView::ForDeleted(const TypeFacts& type, Visit 
     const iDatabase& root = *design.GetObject();
     for (const auto& [item, deletion] : deletions.Of(type))
         if (deletion.isDecided && !deletion.SentAgain(type, root))
-            visit(deletion.uid, deletions.NameOf(type, deletion, root), deletion.Owner(root));
+            visit(deletion, deletions.NameOf(type, deletion, root), deletion.Owner(root));
 }
 
 ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
@@ -25,10 +25,11 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
     if (isNew) {
         const StorageTable& table = StorageTable::Of(type);
         ForChildren(*design.GetObject(), type.id, [&](iDBObject& object) {
-            all.push_back({ClientKeyOf(ClientNameOf(table, object), ClientOwner(table, object)), &object});
+            all.push_back({ClientKeyOf(ClientNameOf(table, object), ClientOwner(table, object)), &object,
+                           IsKnownToClients(object)});
         });
-        ForDeleted(type, [&](std::optional<std::int64_t>, const SYS_String& name, const ClientOwner& owner) {
-            all.push_back({ClientKeyOf(name, owner), nullptr});
+        ForDeleted(type, [&](const Deletions::Deletion& deletion, const SYS_String& name, const ClientOwner& owner) {
+            all.push_back({ClientKeyOf(name, owner), nullptr, !deletion.isGone});
         });
         std::ranges::stable_sort(all, {}, &Known::key);
     }
@@ -37,10 +38,12 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
 
 bool ClientView::AreCalled(const TypeFacts& type, std::size_t key, int atLeast)
 {
-    for (const auto& [same, object] : Called(type, key))
-        if ((!object || IsKnownToClients(*object)) && --atLeast == 0)
-            return true;
-    return false;
+    return std::ranges::count_if(Called(type, key), &Known::isSent) >= atLeast;
+}
+
+bool ClientView::MayBeCalled(const TypeFacts& type, std::size_t key)
+{
+    return std::ranges::any_of(Called(type, key), [](const Known& known) { return known.isSent || !known.object; });
 }
 
 bool ClientView::IsOfDeleted(iDBObject& part) const
@@ -78,9 +81,9 @@ template <class Visit> void ClientView::ForNumbered(const TypeFacts& type, Visit
         if (const auto uid = ClientUIDOf(object); uid && IsKnownToClients(object))
             visit(*uid, ClientNameOf(table, object), ClientOwner(table, object));
     });
-    ForDeleted(type, [&](std::optional<std::int64_t> uid, const SYS_String& name, const ClientOwner& owner) {
-        if (uid)
-            visit(*uid, name, owner);
+    ForDeleted(type, [&](const Deletions::Deletion& deletion, const SYS_String& name, const ClientOwner& owner) {
+        if (deletion.uid && !deletion.isGone)
+            visit(*deletion.uid, name, owner);
     });
 }
 

@@ -24,6 +24,7 @@ public:
     struct Known {
         std::size_t key;   // of the path
         iDBObject* object; // null when the host has deleted it
+        bool isSent;       // or an object of the host's own, or what a client has taken away, too
     };
     using Namesakes = std::span<const Known>;
 
@@ -31,6 +32,8 @@ public:
     Namesakes Called(const TypeFacts& type, std::size_t key);
     // Whether clients call so many alike.
     bool AreCalled(const TypeFacts& type, std::size_t key, int atLeast);
+    // Whether something that clients call so is there or may come again.
+    bool MayBeCalled(const TypeFacts& type, std::size_t key);
     // Whether the host has deleted what the object belonged to, maybe with others between them.
     bool IsOfDeleted(iDBObject& part) const;
     // The object that an item was last read into or saved from, unless a client has sent it. Null when there is none.

@@ -19,8 +19,9 @@ SYS_String DecidedItems::NameItem(iDBObject& object)
     if (const auto known = m_names.find(&object); known != m_names.end())
         return known->second;
     const StorageTable& table = StorageTable::Of(object);
-    const ClientOwner owner(table, object);
     const bool isKnown = IsKnownToClients(object);
+    const bool isLeftBehind = !isKnown && m_leaving && PresentOwnerOf(table, object) == m_leaving;
+    const ClientOwner owner = isLeftBehind ? ClientOwner() : ClientOwner(table, object);
     const SYS_String read = LastItemRead(object);
     const ItemPath path(table, read.c_str());
     Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, Of(owner)};
@@ -78,6 +79,7 @@ void DecidedItems::Leave(iDBObject& object)
             m_names[&gone] = named->second;
     }
     m_names.erase(&object); // another one may get its address
+    m_leaving = nullptr;
 }
 
 SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_String& former)
@@ -89,7 +91,7 @@ SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_Strin
     std::string item = name.name + end;
     if (!former.empty() && !isThere(former))
         item = former;
-    else if (!name.isSent && m_view.AreCalled(name.type, key, 1)) // these come under the plain name
+    else if (!name.isSent && m_view.MayBeCalled(name.type, key)) // these come under the plain name
         item = name.name + MarkOf(2) + end;
     else if (name.isSent && (name.name.empty() ||
                              (name.uid && (name.hadNamesakes || isThere(item) || m_view.AreCalled(name.type, key, 2)))))
@@ -112,11 +114,15 @@ SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_Strin
 void DecidedItems::AddDeletions()
 {
     for (const TypeFacts* type : AllTypes)
-        for (const auto& [item, deletion] : m_view.deletions.Of(*type)) {
-            iDBObject* const again = deletion.SentAgain(*type, *m_view.design.GetObject());
-            if (deletion.isDecided && !deletion.isVoid && StorageTable::Of(*type).comesBack && !m_names.contains(again))
-                ItemIn(m_root, *type, again ? NameItem(*again) : Of(*type, deletion))->SetIntAttribute("deleted", 1);
-        }
+        for (const auto& [item, deletion] : m_view.deletions.Of(*type))
+            Add(*type, deletion);
+}
+
+void DecidedItems::Add(const TypeFacts& type, const Deletions::Deletion& deletion)
+{
+    iDBObject* const again = deletion.SentAgain(type, *m_view.design.GetObject());
+    if (deletion.isDecided && !deletion.isVoid && StorageTable::Of(type).comesBack && !m_names.contains(again))
+        ItemIn(m_root, type, again ? NameItem(*again) : Of(type, deletion))->SetIntAttribute("deleted", 1);
 }
 
 } // namespace sdb

@@ -16,11 +16,15 @@ public:
     bool AreListsWhole() const override { return false; }
     // What users have decided on the object.
     void Write(Handle& object);
-    // An object that goes, while it is still whole. What a user has moved out of it goes on telling of it.
+    // An object that is about to go, while it is still whole. The host's own that belong to it stay behind.
+    void PrepareToLeave(const iDBObject& object) { m_leaving = &object; }
+    // What a user has moved out of it goes on telling of it.
     void Leave(iDBObject& object);
+    void Leave(const Deletions::Deletion& deletion) { m_names.erase(&deletion); }
     // Of the objects that the host has deleted. One that a client has sent again may be spoken of by now: then a user
     // counts on it.
     void AddDeletions();
+    void Add(const TypeFacts& type, const Deletions::Deletion& deletion);
 
 private:
     // What an item says of its object.
@@ -42,6 +46,7 @@ private:
 
     ClientView& m_view;
     iStorageItem& m_root;
+    const iDBObject* m_leaving = nullptr;
     std::unordered_map<const void*, SYS_String> m_names; // by object or deletion
     std::unordered_map<const TypeFacts*, std::unordered_map<std::int64_t, Deletions::Deletion>> m_gone; // by UID
 };

@@ -71,9 +71,9 @@ public:
             return m_view.design.GetObject()->GetByName(m_table.type.id, sought.name.c_str());
         iDBObject* only = nullptr;
         const bool wasNumbered = sought.uid.value_or(FirstOwnUID) < FirstOwnUID;
-        for (int count = 0; const auto& [key, object] : Called(sought)) {
+        for (int count = 0; const auto& [key, object, isSent] : Called(sought)) {
             const auto uid = object ? ClientUIDOf(*object) : std::nullopt;
-            if (object && wasNumbered && !uid) // one of the host's own
+            if (object ? wasNumbered && !uid : !isSent) // one of the host's own, or nothing any more
                 continue;
             if (++count > 1 || (sought.goesByUID && uid && m_formerUIDs.Holds(*uid)))
                 return nullptr;
@@ -176,6 +176,8 @@ void DecidedObjects::Find(const TypeFacts& type)
     for (Sought& each : all) {
         if (each.object && IsDeleted(*each.item))
             m_view.doomed.insert(each.object);
+        else if (each.goesByUID && IsDeleted(*each.item) && m_view.design.IsDeletedByHost(type.id, *each.uid))
+            each.item->SetIntAttribute("deleted", 0); // done
         const bool isOwnerThere = each.owner ? !m_view.doomed.contains(each.owner) : !OwnerTold(table, *each.item);
         if (!each.object && isOwnerThere && table.isFoundByName && !IsReference(*each.item))
             each.object = Make(type, *each.item);

@@ -213,15 +213,26 @@ void DecisionDocuments::WithdrawDeletion(const TypeFacts& type, const SYS_String
         });
 }
 
+TakenDecisions& DecisionDocuments::Taken()
+{
+    if (!m_taken)
+        m_taken = std::make_unique<TakenDecisions>(View(), m_waiting.emplace_front());
+    return *m_taken;
+}
+
 void DecisionDocuments::OnDeleted(iDBObject& object)
 {
-    if (SDBAIF::Authorship::CountsAsSent()) {
-        if (!m_taken)
-            m_taken = std::make_unique<TakenDecisions>(View(), m_waiting.emplace_front());
-        m_taken->KeepWithOthers(object);
-    }
+    if (SDBAIF::Authorship::CountsAsSent())
+        Taken().KeepWithOthers(object);
+    if (const auto uid = ClientUIDOf(object); uid && SDBAIF::Authorship::Present() == SDBAIF::Author::Client)
+        Taken().KeepDeletions(StorageTable::Of(object).type, *uid);
     if (m_taken)
         m_taken->Leave(object);
+}
+
+void DecisionDocuments::OnDeletedAgain(const TypeFacts& type, std::int64_t uid)
+{
+    Taken().KeepDeletions(type, uid);
 }
 
 void DecisionDocuments::ForgetOwn(const iDBObject& object)

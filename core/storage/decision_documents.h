@@ -25,11 +25,14 @@ public:
     void WithdrawDeletion(const TypeFacts& type, const SYS_String& path);
     // While the object is still whole.
     void OnDeleted(iDBObject& object);
+    // A client takes away what the host has deleted.
+    void OnDeletedAgain(const TypeFacts& type, std::int64_t uid);
     // What waits for one of the host's own, which the host deletes.
     void ForgetOwn(const iDBObject& object);
 
 private:
     ClientView View() const;
+    TakenDecisions& Taken();
     void Replace(const DecisionDocument& later);
     void SaveWaiting(ClientView& view, iStorageItem& root);
     void ListUIDs(ClientView& view, iStorageItem& root) const;

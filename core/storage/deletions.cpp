@@ -66,9 +66,9 @@ bool Deletions::HasAny(const TypeFacts& type)
     return std::ranges::any_of(Of(type), [](const auto& each) { return !each.second.isVoid; });
 }
 
-const Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_t uid)
+Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_t uid)
 {
-    const auto& [items, byUID] = m_types[&type];
+    auto& [items, byUID] = m_types[&type];
     const auto known = byUID.find(uid);
     const auto found = known == byUID.end() ? items.end() : items.find(known->second);
     return found != items.end() && found->second.uid == uid ? &found->second : nullptr;
@@ -95,6 +95,33 @@ bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBOb
     });
 }
 
+void Deletions::Clear()
+{
+    m_types.clear();
+    m_parts.clear();
+}
+
+void Deletions::Follow(iDBObject& object)
+{
+    const StorageTable& table = StorageTable::Of(object);
+    const auto uid = ClientUIDOf(object);
+    if (Deletion* const deletion = uid ? WithUID(table.type, *uid) : nullptr) {
+        const ClientOwner owner(table, object);
+        deletion->name = ClientNameOf(table, object).c_str();
+        deletion->ownerType = owner.type;
+        deletion->ownerUID = owner.uid;
+    }
+}
+
+std::vector<Deletions::Number> Deletions::PartsOf(const TypeFacts& type, std::int64_t uid) const
+{
+    std::vector<Number> parts;
+    const Number owner{&type, uid};
+    for (auto part = m_parts.lower_bound({owner, {}}); part != m_parts.end() && part->first == owner; ++part)
+        parts.push_back(part->second);
+    return parts;
+}
+
 void Deletions::Enter(iDBObject& object)
 {
     LeaveParts(object);
@@ -114,6 +141,8 @@ void Deletions::Enter(iDBObject& object)
     if (uid)
         known.byUID[*uid] = item;
     const ClientOwner owner(table, object);
+    if (uid && owner.type)
+        m_parts.insert({{owner.type, owner.uid}, {&table.type, *uid}});
     known.items.insert_or_assign(item, Deletion{name.c_str(), uid, owner.type, owner.uid, isKnown, IsUIDLocked(object),
                                                 Authorship::Present() == Author::Nobody});
 }

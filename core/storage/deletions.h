@@ -3,6 +3,7 @@
 #include "core/storage/client_path.h"
 
 #include <map>
+#include <set>
 #include <unordered_map>
 
 namespace sdb {
@@ -18,6 +19,7 @@ public:
         bool isDecided = true; // on something that clients send
         bool wasSent = false;  // in this session
         bool isVoid = false;   // taken back, or followed from another one. Clients are still known to have sent it
+        bool isGone = false;   // a client has taken the object away, too
 
         ClientOwner Owner(const qor_ns::SDBAIF::iDatabase& design) const { return {ownerType, ownerUID, design}; }
         // The object, once a client has sent it again.
@@ -33,12 +35,17 @@ public:
     void Withdraw(const TypeFacts& type, const std::string& path, const qor_ns::SDBAIF::iDatabase& design);
     // An object that the host deletes, while it is still whole.
     void Enter(iDBObject& object);
-    void Clear() { m_types.clear(); }
+    // The library takes away what a client has sent again, maybe under another name.
+    void Follow(iDBObject& object);
+    void Clear();
 
     const Items& Of(const TypeFacts& type) { return m_types[&type].items; }
     bool HasAny(const TypeFacts& type);
     // Null when there is none.
-    const Deletion* WithUID(const TypeFacts& type, std::int64_t uid);
+    Deletion* WithUID(const TypeFacts& type, std::int64_t uid);
+    using Number = std::pair<const TypeFacts*, std::int64_t>; // the UID that clients have given an object of the type
+    // What was deleted of the parts of an object.
+    std::vector<Number> PartsOf(const TypeFacts& type, std::int64_t uid) const;
     // Null also while the owner is there.
     const Deletion* OfOwner(const ClientOwner& owner)
     {
@@ -59,6 +66,7 @@ private:
     std::string PresentPathOf(const ClientOwner& object, const qor_ns::SDBAIF::iDatabase& design);
 
     std::unordered_map<const TypeFacts*, OfOneType> m_types;
+    std::set<std::pair<Number, Number>> m_parts; // each behind its owner
 };
 
 } // namespace sdb

@@ -110,7 +110,9 @@ void SDB_Database::OnDeletion(int /*event*/, void* deleted)
     m_storage->decisions.OnDeleted(object);
     bool isForItself = false; // or together with another object
     object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isForItself);
-    if (SDBAIF::Authorship::CountsAsSent() || !isForItself)
+    if (SDBAIF::Authorship::CountsAsSent())
+        return m_storage->deletions.Follow(object);
+    if (!isForItself)
         return;
     NoteDeletedLink(object);
     if (!IsKnownToClients(object))
@@ -145,6 +147,11 @@ bool SDB_Database::IsDeletedByHost(const DBUID* type, const SYS_String& name, iD
 {
     const TypeFacts* const facts = FactsOf(type);
     return facts && m_storage->deletions.Holds(*facts, name, owner);
+}
+
+void SDB_Database::OnDeletedAgain(const DBUID* type, std::int64_t uid)
+{
+    m_storage->decisions.OnDeletedAgain(*TypeOf(type->id), uid);
 }
 
 void SDB_Database::SaveDeleted(const DBUID* type, iStorageItem* root) const

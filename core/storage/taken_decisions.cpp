@@ -13,6 +13,7 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
             Keep(*other, false);
     };
     Keep(object, true);
+    m_items.PrepareToLeave(object);
     for (const ChildFacts& relation : StorageTable::Of(object).type.children) {
         ForChildren(object, relation.id, [&](iDBObject& child) {
             keepOther(relation.link ? child.GetParent(relation.farEnd) : &child);
@@ -31,6 +32,30 @@ void TakenDecisions::Leave(iDBObject& object)
     m_kept.erase(&object);
 }
 
+void TakenDecisions::KeepDeletions(const TypeFacts& type, std::int64_t uid)
+{
+    for (const auto& [partType, partUID] : m_view.deletions.PartsOf(type, uid))
+        KeepDeletions(*partType, partUID);
+    Deletions::Deletion* const deletion = m_view.deletions.WithUID(type, uid);
+    if (!deletion || deletion->isGone)
+        return;
+    m_items.Add(type, *deletion);
+    NumberSections();
+    m_items.Leave(*deletion);
+    deletion->isGone = deletion->isVoid = true;
+}
+
+// Those that the document didn't have yet.
+void TakenDecisions::NumberSections()
+{
+    ForSections(m_document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
+        if (section.HasAttribute("uids") || section.HasAttribute("numbering"))
+            return;
+        m_document.FormerUIDsOf(type) = UIDList(m_view.NumberingOf(type).uids);
+        m_view.WriteNumbering(type, section);
+    });
+}
+
 void TakenDecisions::Keep(iDBObject& object, bool isLeaving)
 {
     const StorageTable& table = StorageTable::Of(object);
@@ -38,12 +63,7 @@ void TakenDecisions::Keep(iDBObject& object, bool isLeaving)
         return;
     m_kept.insert(&object);
     iStorageItem* const item = ItemIn(m_document.Root(), table.type, m_items.Of(object));
-    ForSections(m_document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
-        if (section.HasAttribute("uids") || section.HasAttribute("numbering"))
-            return;
-        m_document.FormerUIDsOf(type) = UIDList(m_view.NumberingOf(type).uids);
-        m_view.WriteNumbering(type, section);
-    });
+    NumberSections();
     if (item)
         Save(object, *item, isLeaving);
 }
@@ -56,6 +76,7 @@ void TakenDecisions::Save(iDBObject& object, iStorageItem& item, bool isLeaving)
     const qor_ns::SCL::cStorageTree tree;
     iStorageItem& now = *tree.GetRoot()->GetChild(item.ViewName().data(), true);
     now.SetIntAttribute("sent", item.GetIntAttribute("sent"));
+    now.SetStringAttribute("owner", item.GetStringAttribute("owner"));
     WriteObject(table, AnyHandle(table.type, &object), now, true, m_items);
     ForChildren(now, [&](const iStorageItem& child) {
         const StorageTable::Entry* const entry = table.Find(child.ViewName());

@@ -18,8 +18,11 @@ public:
     // While the object is still whole: what belongs to it, or lists it, tells of it only now.
     void KeepWithOthers(iDBObject& object);
     void Leave(iDBObject& object);
+    // What the host has deleted of an object, and the object itself.
+    void KeepDeletions(const TypeFacts& type, std::int64_t uid);
 
 private:
+    void NumberSections();
     void Keep(iDBObject& object, bool isLeaving);
     void Save(iDBObject& object, iStorageItem& item, bool isLeaving);
 

@@ -42,15 +42,18 @@ static EPinType PinTypeOf(EBeePinChainedType type)
 [[gnu::cold]] static void MoveUsersName(DVQ_BeoPin& pin, const SYS_String& clientName,
                                         const SYS_String& formerComponent, const SYS_String& component)
 {
-    const SYS_String shortName = pin.SDB_BeoPin::GetShortName();
+    const SYS_String end("." + pin.SDB_BeoPin::GetShortName()); // after a load from a file, the user's
+    const std::size_t length = clientName.starts_with(formerComponent + ".") ? formerComponent.size()
+                               : clientName.ends_with(end)                   ? clientName.size() - end.size()
+                                                                             : clientName.rfind('.');
     SYS_String name = pin.GetName();
-    for (const SYS_String& former :
-         {formerComponent, SYS_String(clientName.substr(0, clientName.rfind("." + shortName)))})
+    for (const SYS_String& former : {formerComponent, SYS_String(clientName.substr(0, length))})
         if (name.starts_with(former + ".")) {
             name.replace(0, former.size(), component);
             break;
         }
-    Note::Write(pin, ClientNameID(), SYS_String(component + "." + shortName));
+    const SYS_String behind = length < clientName.size() ? SYS_String(clientName.substr(length)) : end;
+    Note::Write(pin, ClientNameID(), SYS_String(component + behind));
     const Authorship nobody(Author::Nobody);
     pin.SetNameDirect(IsOfAnother(pin, name) ? SYS_String(name + SuffixFor(pin, name)) : name);
 }

@@ -93,6 +93,7 @@ int ExchangeLoader::OnDeleteObject(DVQ_UID uid)
 {
     if (!m_object->FindByUID(uid.id, m_database)) {
         LogMissing("Deleting", *m_object, uid);
+        m_database->OnDeletedAgain(m_object->GetTypeId(), uid.id);
         return Refused;
     }
     Log("Object deleted", *m_object);

@@ -202,9 +202,10 @@ private:
         const bool isList = child.HasAttribute("whole");
         if (!isList && isSpared && m_object.GetHandle()->GetParent(entry.id))
             return;
-        // Over the list of a former document, that of a later one counts whole.
-        if (isList && m_object.IsModified(entry.id) && isSpared == bool(child.GetIntAttribute("whole")))
-            child.SetIntAttribute("whole", !isSpared);
+        if (isList && isSpared)
+            child.SetIntAttribute("whole", 0);
+        else if (isList && !child.GetIntAttribute("whole") && m_object.IsModified(entry.id))
+            TakeOutFormer(entry, *m_object.GetHandle(), child, m_finder);
         if (entry.form == Entry::Form::Links)
             ReadLinks(entry, *m_object.GetHandle(), child, m_finder);
         else if (!ReadParents(entry, *m_object.GetHandle(), child, m_finder))

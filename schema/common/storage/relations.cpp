@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <climits>
 #include <map>
+#include <set>
 
 using namespace qor_ns;
 
@@ -205,6 +206,24 @@ bool IsToTakeOut(const Entry& list, iDBObject& object, iDBObject& other, const I
     return !LinksBetween(list, object, other).empty();
 }
 
+static void Remove(const Entry& list, iDBObject& object, iDBObject& other)
+{
+    if (list.form != Entry::Form::Links)
+        other.Exclude(list.id, &object);
+    else
+        for (iDBObject* link : LinksBetween(list, object, other))
+            link->Delete();
+}
+
+void TakeOutFormer(const Entry& list, iDBObject& object, iStorageItem& item, ItemFinder& finder)
+{
+    std::set<iDBObject*> named;
+    ForReferences(list, item, [&](const Reference& other, iStorageItem&) { named.insert(finder.Find(other)); });
+    for (iDBObject* const other : object.GetDatabase()->GetListDecisions().Of(object, list.id->id))
+        if (!named.contains(other))
+            Remove(list, object, *other);
+}
+
 void TakeOut(const Entry& list, iDBObject& object, iStorageItem& item, ItemFinder& finder)
 {
     if (!list.parent->type)
@@ -212,13 +231,8 @@ void TakeOut(const Entry& list, iDBObject& object, iStorageItem& item, ItemFinde
     ForNamed(item, *list.parent->type, finder, [&](iDBObject& other, const iStorageItem& listed) {
         if (!IsTakenOut(listed))
             return;
-        if (IsToTakeOut(list, object, other, finder)) {
-            if (list.form != Entry::Form::Links)
-                other.Exclude(list.id, &object);
-            else
-                for (iDBObject* link : LinksBetween(list, object, other))
-                    link->Delete();
-        }
+        if (IsToTakeOut(list, object, other, finder))
+            Remove(list, object, other);
         // Also when no client has put it in this time.
         object.GetDatabase()->GetListDecisions().Enter(object, list.id->id, other);
     });

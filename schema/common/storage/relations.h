@@ -31,6 +31,9 @@ bool IsToTakeOut(const StorageTable::Entry& list, iDBObject& object, iDBObject& 
 // Does so again.
 void TakeOut(const StorageTable::Entry& list, iDBObject& object, iStorageItem& item, ItemFinder& finder);
 
+// Does so with what users had put in before and the list doesn't name. What clients have put in stays.
+void TakeOutFormer(const StorageTable::Entry& list, iDBObject& object, iStorageItem& item, ItemFinder& finder);
+
 // A link that the host deletes, while it is still whole.
 void NoteDeletedLink(const iDBObject& link);
 

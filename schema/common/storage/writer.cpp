@@ -114,9 +114,11 @@ private:
     {
         const Value value = m_handle.GetValue(property);
         iDBObject* const parent = m_wasSent && property.qualifier ? m_object->GetParent(property.qualifier) : nullptr;
-        const SYS_String beginning = parent ? ClientNameOf(StorageTable::Of(*parent), *parent) + "." : SYS_String();
+        const SYS_String owner =
+            parent ? ClientNameOf(StorageTable::Of(*parent), *parent) : m_item.GetStringAttribute("owner");
         const auto* const name = std::get_if<SYS_String>(&value);
-        return name && name->starts_with(beginning) ? SYS_String(name->substr(beginning.size())) : value;
+        const bool isBehind = name && !owner.empty() && name->starts_with(owner + ".");
+        return isBehind ? SYS_String(name->substr(owner.size() + 1)) : value;
     }
 
     void WriteIndexed(const PropertyFacts& property)

@@ -22,17 +22,27 @@ void Decided::Apply(const RandomBoard& now)
                 each.thing = isVoid ? 0 : thing;
                 each.target = target;
                 each.then = nullptr;
+                each.isLeftOver = false;
             }
         }
+}
+
+void Decided::LoadAgain(const RandomBoard& now)
+{
+    for (Decision& each : m_all)
+        each.isSentAgain &= each.isTakenBack;
+    Apply(now);
 }
 
 void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
 {
     AddListed(now);
+    PutWaitingFirst();
     // With a deleted thing goes what users have decided on its parts. Only the file of the whole design still has that.
     if (!isNextFromFiles)
         Drop([&](const Decision& each) { return each.kind != Decision::Deletion && IsDeleted(each.thing, now); });
-    std::erase_if(m_all, [](const Decision& each) { return each.isTakenBack; });
+    // A file lacks what was deleted, until its client sends it.
+    std::erase_if(m_all, [&](const Decision& each) { return each.isTakenBack && (each.then || !isNextFromFiles); });
     const auto saved = std::make_shared<RandomBoard>(now);
     const auto last = std::make_shared<RandomBoard>(now);
     for (const auto& [number, thing] : m_last->things)
@@ -44,6 +54,8 @@ void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
         const bool isDone = !each.then && each.thing;
         if (isDone)
             each.then = each.done && !now.fresh.contains(each.thing) ? each.done : saved;
+        each.isSentAgain = false;
+        each.isLeftOver &= !each.target;
         each.done = isDone && each.kind == Decision::Deletion ? each.then : nullptr;
         each.last = last;
     }
@@ -91,16 +103,20 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     }
 }
 
-// What users gave a deleted thing is gone with it. A thing has one place.
-void Decided::Add(const Decision& decision)
+// What users gave a deleted thing is gone with it, but for parts that may do without. A thing has one place.
+void Decided::Add(const Decision& decision, const RandomBoard& now)
 {
+    AddListed(now);
     const auto isPlace = [](const Decision& each) {
         return each.kind == Decision::Move || each.kind == Decision::Group;
     };
     Drop([&](const Decision& each) {
+        const bool isPart = each.kind == Decision::Own && each.sort != &Attribute;
         const bool isSame = decision.IsAboutList() && each.IsAboutList() && each.target == decision.target;
+        if (decision.kind == Decision::Deletion && each.IsAboutList() && each.target == decision.thing)
+            return true;
         return each.thing == decision.thing &&
-               (decision.kind == Decision::Deletion || isSame ||
+               ((decision.kind == Decision::Deletion && !isPart) || isSame ||
                 (decision.kind == Decision::Net && each.kind == Decision::Net) || (isPlace(decision) && isPlace(each)));
     });
     // A pin's name begins with that of the component in which it lies while its new place is missing.
@@ -194,10 +210,11 @@ bool Decided::HasDouble(const RandomBoard& now) const
     });
 }
 
-bool Decided::HasReplaced() const
+bool Decided::HasHomeless() const
 {
-    return std::ranges::any_of(
-        m_all, [](const Decision& each) { return each.kind == Decision::Own && !each.name.starts_with("Note "); });
+    return std::ranges::any_of(m_all, [](const Decision& each) {
+        return (each.isLeftOver && each.target) || (each.isTakenBack && each.isSentAgain);
+    });
 }
 
 bool Decided::IsDeleted(int number, const RandomBoard& now) const
@@ -223,6 +240,7 @@ void Decided::OnSent(int number, const RandomBoard& now)
     const bool isValueSent = sent.sort->value && sent.sort->type.Property(sent.sort->value)->code >= 0;
     for (Decision& each : m_all)
         if (!each.then && each.thing == number) {
+            each.isSentAgain = true;
             if (each.kind == Decision::Lock && isValueSent)
                 each.text = sent.value; // the lock stays
             if (each.kind == Decision::TakeOut && each.target == sent.place)
@@ -236,11 +254,16 @@ void Decided::OnSent(int number, const RandomBoard& now)
     });
 }
 
-void Decided::OnGone(int number, const RandomBoard& before)
+void Decided::OnGone(const std::vector<int>& numbers, const RandomBoard& before)
 {
     AddListed(before);
+    PutWaitingFirst();
     const auto saved = std::make_shared<RandomBoard>(before);
+    const auto isGone = [&](int number) { return number && std::ranges::count(numbers, number); };
     for (Decision& each : m_all)
-        if (!each.then && (each.thing == number || each.target == number))
+        if (!each.then && (isGone(each.thing) || isGone(each.target))) {
             each.then = each.last = saved;
+            each.isLeftOver = isGone(each.thing) ? each.kind == Decision::Own && each.sort == &Symbol
+                                                 : each.kind == Decision::Move || each.kind == Decision::Net;
+        }
 }

@@ -10,34 +10,41 @@ class Decided {
 public:
     // What waits counts where its thing has come.
     void Apply(const RandomBoard& now);
+    // Deletes again what clients have sent meanwhile.
+    void LoadAgain(const RandomBoard& now);
     void Save(const RandomBoard& now, bool isNextFromFiles);
 
     bool Allows(const Decision& decision, const RandomBoard& now) const;
-    void Add(const Decision& decision);
+    void Add(const Decision& decision, const RandomBoard& now);
     // The user makes another one of the name in place of a deleted thing, if that makes sense.
     std::optional<Decision> Replace(int thing, const std::string& text, const RandomBoard& now);
     // The one value that users have given the thing, if it can be taken back.
     std::optional<Decision> TakeBack(int thing);
     // The deletions of all that have the path.
     void Restore(const Sort& sort, const std::string& path, const RandomBoard& now);
-    bool HasRestored() const { return std::ranges::any_of(m_all, &Decision::isTakenBack); }
 
     // Whether a client sends one of the name that a user has given one of his own.
     bool HasDouble(const RandomBoard& now) const;
-    // Whether users have put something in the place of what they have deleted.
-    bool HasReplaced() const;
+    // Whether something may belong to nothing, since a client has taken away where a user had moved it, or has sent
+    // that again alone.
+    bool HasHomeless() const;
     // By a user, maybe with its owner.
     bool IsDeleted(int number, const RandomBoard& now) const;
     // A value that the client has sent is no decision any more.
     void OnSent(int number, const RandomBoard& now);
     // What a client takes away may come again.
-    void OnGone(int number, const RandomBoard& before);
+    void OnGone(const std::vector<int>& numbers, const RandomBoard& before);
 
     const std::vector<Decision>& All() const { return m_all; }
 
 private:
     // Once users have changed in which places a thing is, the one that its client tells is among them.
     void AddListed(const RandomBoard& now);
+    // What is there now counts more than what has waited.
+    void PutWaitingFirst()
+    {
+        std::ranges::stable_partition(m_all, [](const Decision& each) { return bool(each.then); });
+    }
     int OwnerOf(int number, const RandomBoard& now) const;
     // Maybe in something that does.
     bool LiesIn(int number, int place, const RandomBoard& now) const;

@@ -133,7 +133,7 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
     const std::unique_ptr<Handle> target = decision.then ? nullptr : Find(decision.target, board, design);
     if (decision.IsAboutOwn())
         PutIntoOwn(decision, object.get(), design);
-    if (decision.kind == Decision::Own && (object || decision.sort->owners.empty()))
+    if (decision.kind == Decision::Own && (object || decision.isLeftOver || decision.sort->owners.empty()))
         MakeOwn(decision, object.get(), design);
     if (!object)
         return false;

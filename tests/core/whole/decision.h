@@ -16,6 +16,8 @@ struct Decision {
     std::string name = "";
     const Sort* sort = &Attribute;
     bool isTakenBack = false; // from the next session on
+    bool isSentAgain = false; // by the client, in this session
+    bool isLeftOver = false;  // in the design, since a client has taken away where it was
     // While it waits: the board of its thing and target, and that of the last save.
     std::shared_ptr<const RandomBoard> then = nullptr;
     std::shared_ptr<const RandomBoard> last = nullptr;

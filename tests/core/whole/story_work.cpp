@@ -44,11 +44,15 @@ void Story::Decide(bool isComplete)
     }
     // Nets aren't made yet, what waits for a part of something deleted has no path any more, what waits for itself
     // comes back with it, and what waits for a list still counts.
-    const bool isDecided =
-        std::ranges::any_of(m_decided.All(), [&](const Decision& each) { return each.thing == thing; });
-    if (!isComplete &&
-        (decision.kind == Coupling || (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided)) ||
-         (decision.IsAboutList() && isDecided)))
+    const bool isDecided = std::ranges::any_of(
+        m_decided.All(), [&](const Decision& each) { return each.thing == thing || each.target == thing; });
+    // A pin's name begins with that of its component, which may wait.
+    const bool isOwnerNamed = std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
+        return each.kind == NewName && each.thing == m_sent.things.at(thing).owner;
+    });
+    if (!isComplete && (decision.kind == Coupling || (decision.kind == NewName && isOwnerNamed) ||
+                        (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided)) ||
+                        (decision.IsAboutList() && isDecided)))
         return;
     if (decision.kind == Own)
         decision.name = "Note " + decision.text;
@@ -66,7 +70,7 @@ void Story::Decide(bool isComplete)
                 decision.text = other.text;
     if (!m_decided.Allows(decision, m_sent) || !::Decide(decision, m_sent, *m_design))
         return;
-    m_decided.Add(decision);
+    m_decided.Add(decision, m_sent);
     text += decision.Tell(m_sent);
     if (decision.kind == Deletion && m_chance.Below(2))
         if (const auto other = m_decided.Replace(thing, m_chance.NewText("d"), m_sent)) {
@@ -121,10 +125,14 @@ void Story::GoOn()
         const bool isKnown = old != m_sent.things.end();
         // The exchange takes no relation back, also for one to what a user has deleted; the electrical net of a former
         // signal stays, and from the files alone, so does what is known of namesakes.
-        const bool isNowhere =
-            !thing.place || (m_sent.things.contains(thing.place) && m_decided.IsDeleted(thing.place, m_sent));
-        const bool leavesPlace = isKnown && old->second.place && things.contains(number) &&
-                                 (thing.sort->canBeInSeveral ? old->second.place != thing.place : isNowhere);
+        const auto isGone = [&](int parent) {
+            return m_sent.things.contains(parent) && m_decided.IsDeleted(parent, m_sent);
+        };
+        const bool isNowhere = !thing.place || isGone(thing.place);
+        const bool leavesPlace =
+            isKnown && things.contains(number) &&
+            ((old->second.owner != thing.owner && isGone(thing.owner)) ||
+             (old->second.place && (thing.sort->canBeInSeveral ? old->second.place != thing.place : isNowhere)));
         const bool isNamesake = isKnown && m_sent.Called(*thing.sort, old->second.name, old->second.owner).size() > 1;
         const bool leavesTraces = thing.sort == &Signal || leavesPlace || (m_isFromFiles && isNamesake);
         // The moved pins take on the name of a component that is sent.
@@ -132,10 +140,12 @@ void Story::GoOn()
             return each.kind == Decision::Move && each.target == number && m_sent.things.contains(each.thing) &&
                    m_sent.things.at(each.thing).sort == &Pin;
         });
-        // Where a file lacks what users have deleted, that waits.
-        return !m_there.contains(thing.sort->sender) || leavesTraces || hasMovedPins ||
-               (isKnown && m_decided.IsDeleted(number, m_sent) &&
-                (!things.contains(number) || m_isFromFiles || m_decided.HasReplaced()));
+        // Where a file lacks what users have deleted, that waits for whatever comes under the name.
+        const auto isDeleted = [&](int known) { return m_decided.IsDeleted(known, m_sent); };
+        const bool isAwaited =
+            m_isFromFiles && ((isKnown && isDeleted(number)) ||
+                              std::ranges::any_of(m_sent.Called(*thing.sort, thing.name, thing.owner), isDeleted));
+        return !m_there.contains(thing.sort->sender) || leavesTraces || hasMovedPins || isAwaited;
     };
     if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
         m_client = before;
@@ -143,9 +153,10 @@ void Story::GoOn()
     }
     text += "the client: " + change + "sends ";
     for (const int number : gone) {
-        EXPECT_EQ(0, m_design->OnDeleteObject(m_sent.Uid(number)));
-        m_decided.OnGone(number, m_sent);
+        const int answer = m_design->OnDeleteObject(m_sent.Uid(number));
+        EXPECT_TRUE(answer == 0 || m_decided.IsDeleted(number, m_sent)) << text << m_sent.Tell(number);
     }
+    m_decided.OnGone(gone, m_sent);
     for (const int number : gone)
         m_sent.things.erase(number);
     Send(sent);
@@ -158,9 +169,6 @@ void Story::GoOn()
 // What the client sends is its own from then on, so the host keeps the decisions meanwhile. Within a session UIDs last.
 void Story::ReceiveAgain()
 {
-    // Where only a file tells of a deletion, what is sent again may become one with what has taken its place.
-    if (m_isFromFiles && m_decided.HasReplaced())
-        return;
     text += "all is sent again; ";
     const std::set<const Sort*> lasting = m_sent.lasting;
     CallLasting({AllSorts.begin(), AllSorts.end()});
@@ -175,7 +183,7 @@ void Story::ReceiveAgain()
         if (m_decided.IsDeleted(number, m_sent)) // no document tells what was decided on its parts
             m_decided.OnSent(number, m_sent);
     m_design->Load(decisions.GetRoot());
-    m_decided.Apply(m_sent);
+    m_decided.LoadAgain(m_sent);
     m_design->OnEndLoad();
     CallLasting(lasting);
 }

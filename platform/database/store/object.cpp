@@ -6,21 +6,6 @@
 
 namespace qor_ns::SDBAIF {
 
-Population& Object::GetPopulation() const
-{
-    return *ObjectHome::Of(*this).population;
-}
-
-int Object::Type() const
-{
-    return GetPopulation().Type();
-}
-
-Design& Object::In() const
-{
-    return GetPopulation().In();
-}
-
 FieldSpot Object::Search(FieldKey key) const
 {
     const Field* const field = Fields().Find(key);

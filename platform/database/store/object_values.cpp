@@ -293,7 +293,7 @@ void Object::MarkChanged(const Field& flags)
     const std::uint32_t marks = BitOf(ChangedID) | (author == Author::Host ? BitOf(ModifiedID) : 0);
     SetFlags(flags, marks, true);
     m_state |= marks * FirstFlag;
-    if (author == Author::Client)
+    if (author == Author::Client && FlagsAt(flags) & BitOf(ModifiedID))
         LeaveToClient(flags);
 }
 

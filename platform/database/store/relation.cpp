@@ -240,8 +240,8 @@ std::uint32_t Relation::Count(const Object& parent) const
 
 Object* Relation::ChildAt(Object& parent, std::int64_t position) const
 {
-    ChildList* const list = Reaches(parent) ? ListOf(parent) : nullptr;
-    if (!list || position < 0 || position >= list->used)
+    ChildList* const list = position >= 0 && Reaches(parent) ? ListOf(parent) : nullptr;
+    if (!list || position >= list->used)
         return nullptr;
     Children children(*list);
     if (m_facts.positioned)

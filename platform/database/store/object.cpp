@@ -155,4 +155,9 @@ void Object::Notify(const SCL::iEventMask& mask, int event)
     In().Send(*this, &mask, event);
 }
 
+bool Object::HasListeners() const
+{
+    return GetPopulation().Events().HasListeners();
+}
+
 } // namespace qor_ns::SDBAIF

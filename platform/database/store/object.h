@@ -185,6 +185,7 @@ public:
 
     void GetEventMask(const DBUID* const* ids, SCL::iEventMask& mask) const override;
     void Notify(const SCL::iEventMask& mask, int event) override;
+    bool HasListeners() const override;
 
 private:
     FieldSpot Search(FieldKey key) const;

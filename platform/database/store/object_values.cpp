@@ -326,12 +326,12 @@ int Object::GetFlag(const DBUID* flag, int index, bool& value) const
 
 void Object::SetFlag(const DBUID* flag, int index, bool value)
 {
-    bool old;
-    if (!GetFlag(flag, index, old) || old == value)
+    if (!IsFlag(flag))
         return;
     if (IsWhole(index))
-        Mark(State(BitOf(flag->id) * FirstFlag), value);
-    else if (const Field* flags = FlagsOf(std::uint16_t(index)))
+        return Mark(State(BitOf(flag->id) * FirstFlag), value);
+    const int id = std::uint16_t(index);
+    if (const Field* flags = value ? FlagsOf(id) : Fields().FindFlags(Schema::FlaggedAs(id)))
         SetFlags(*flags, BitOf(flag->id), value);
 }
 

@@ -83,6 +83,9 @@ bool Relation::WouldCircle(const Object& parent, const Object& child) const
 {
     if (&parent == &child)
         return true;
+    const int held = parent.In().ChildType(m_facts.storedAs);
+    if (held != Design::Mixed && held != parent.Type()) // so nobody holds the parent
+        return false;
     const ChildList* const below = ListOf(child);
     if (!below || !below->count)
         return false;

@@ -291,9 +291,10 @@ void Object::MarkChanged(const Field& flags)
 {
     const Author author = Authorship::Present();
     const std::uint32_t marks = BitOf(ChangedID) | (author == Author::Host ? BitOf(ModifiedID) : 0);
+    const std::uint32_t former = FlagsAt(flags);
     SetFlags(flags, marks, true);
     m_state |= marks * FirstFlag;
-    if (author == Author::Client && FlagsAt(flags) & BitOf(ModifiedID))
+    if (author == Author::Client && former & BitOf(ModifiedID))
         LeaveToClient(flags);
 }
 

@@ -186,14 +186,16 @@ void Object::KeepClientName()
     const bool isClient = Authorship::CountsAsSent();
     if (!isClient && !IsKnownToClients(*this))
         return;
-    SYS_String known;
-    GetProp(&ClientNameID(), known, 0);
-    if (known.empty() == isClient)
+    const auto* const kept = Find<StoredText>({ClientNameID().id, Role::Value});
+    const bool isKept = kept && !kept->Get().empty();
+    if (isKept != isClient)
         return;
-    if (isClient)
-        known.clear();
-    else if (GetName(known); known.empty())
-        known = NoName;
+    SYS_String known;
+    if (!isClient) {
+        GetName(known);
+        if (known.empty())
+            known = NoName;
+    }
     SetProp(&ClientNameID(), known, 0);
 }
 

@@ -73,7 +73,7 @@ void cInterface::Notify(const SCL::iEventMask& mask, int event) const
 
 void cInterface::Notify(const DBUID* first, const DBUID* second, const DBUID* third, int event) const
 {
-    if (!first && !second && !third)
+    if (!IsValid() || !m_target->HasListeners() || (!first && !second && !third))
         return;
     SCL::cEventMask mask;
     GetEventMask(mask, first, second, third);

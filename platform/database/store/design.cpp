@@ -73,13 +73,12 @@ iDBObject* Design::Create(const DBUID* type)
     return object;
 }
 
-void Design::NoteChildType(int relation, int type)
+void Design::NoteOtherChildType(int relation, int type)
 {
     if (m_childTypes.size() <= std::size_t(relation))
         m_childTypes.resize(relation + 1);
     int& noted = m_childTypes[relation];
-    if (noted != type)
-        noted = noted ? Mixed : type;
+    noted = noted ? Mixed : type;
 }
 
 iDBObject* Design::GetByUID(const DBUID* type, std::int64_t uid) const

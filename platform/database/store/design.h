@@ -62,7 +62,11 @@ public:
     {
         return std::size_t(relation) < m_childTypes.size() ? m_childTypes[relation] : 0;
     }
-    void NoteChildType(int relation, int type);
+    void NoteChildType(int relation, int type)
+    {
+        if (ChildType(relation) != type)
+            NoteOtherChildType(relation, type);
+    }
 
     unsigned AddRef(const void*) override { return ++m_references; }
     unsigned Release(const void*) override;
@@ -106,6 +110,7 @@ private:
     };
 
     Population& PopulationOf(int type);
+    void NoteOtherChildType(int relation, int type);
     // Never the same for two parents at one place.
     static std::uint64_t HolderOf(const Object* parent)
     {

@@ -114,12 +114,9 @@ Layout::Number Layout::Extended(FieldKey key, Kind kind, bool own, Blocks& block
     return number;
 }
 
-Layout::Number Layout::With(Number from, FieldKey key, Kind kind, Blocks& blocks)
+Layout::Number Layout::Extend(Number from, FieldKey key, Kind kind, Blocks& blocks)
 {
     const Layout& layout = At(from);
-    const std::uint64_t next = layout.m_next.load(std::memory_order_acquire);
-    if (next >> 32 == key.bits)
-        return Number(next);
     if (layout.MostWith(kind) > MaxBody)
         return 0;
     if (layout.m_own && layout.HasRoom(layout.m_mask)) {

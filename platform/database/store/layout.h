@@ -82,7 +82,11 @@ public:
     static const Layout& At(Number layout) { return *Space::At<Layout>(layout); }
     static Number Empty(int type);
     // The layout with one more field, or 0 when the body would grow too large. An own one is changed or replaced.
-    static Number With(Number layout, FieldKey key, Kind kind, Blocks& blocks);
+    static Number With(Number layout, FieldKey key, Kind kind, Blocks& blocks)
+    {
+        const std::uint64_t next = At(layout).m_next.load(std::memory_order_acquire);
+        return next >> 32 == key.bits ? Number(next) : Extend(layout, key, kind, blocks);
+    }
     // To be called when an object stops using the layout.
     static void Release(Number layout, Blocks& blocks);
 
@@ -133,6 +137,7 @@ private:
     // One slot stays free to end a search.
     bool HasRoom(std::uint32_t mask) const { return m_count + MostAdded <= mask; }
     static std::size_t Memory(std::uint32_t mask) { return sizeof(Layout) + (mask + 1) * sizeof(Field); }
+    static Number Extend(Number layout, FieldKey key, Kind kind, Blocks& blocks);
     Number Extended(FieldKey key, Kind kind, bool own, Blocks& blocks) const;
 
     // The low bits of nearly all keys are clear, and so are those of their products.

@@ -6,21 +6,6 @@
 
 namespace qor_ns::SDBAIF {
 
-Population& Object::GetPopulation() const
-{
-    return *ObjectHome::Of(*this).population;
-}
-
-int Object::Type() const
-{
-    return GetPopulation().Type();
-}
-
-Design& Object::In() const
-{
-    return GetPopulation().In();
-}
-
 FieldSpot Object::Search(FieldKey key) const
 {
     const Field* const field = Fields().Find(key);
@@ -168,6 +153,11 @@ void Object::GetEventMask(const DBUID* const* ids, SCL::iEventMask& mask) const
 void Object::Notify(const SCL::iEventMask& mask, int event)
 {
     In().Send(*this, &mask, event);
+}
+
+bool Object::HasListeners() const
+{
+    return GetPopulation().Events().HasListeners();
 }
 
 } // namespace qor_ns::SDBAIF

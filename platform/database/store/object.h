@@ -72,9 +72,9 @@ public:
 
     bool Is(State state) const { return m_state & state; }
     void Mark(State state, bool on) { m_state = on ? m_state | state : m_state & ~std::uint32_t(state); }
-    Population& GetPopulation() const;
-    int Type() const;
-    Design& In() const;
+    inline Population& GetPopulation() const;
+    inline int Type() const;
+    inline Design& In() const;
 
     // Fields. A pointer into the body holds until the next field is added to the object.
     const Layout& Fields() const { return Layout::At(m_layout); }
@@ -185,6 +185,7 @@ public:
 
     void GetEventMask(const DBUID* const* ids, SCL::iEventMask& mask) const override;
     void Notify(const SCL::iEventMask& mask, int event) override;
+    bool HasListeners() const override;
 
 private:
     FieldSpot Search(FieldKey key) const;

@@ -186,14 +186,16 @@ void Object::KeepClientName()
     const bool isClient = Authorship::CountsAsSent();
     if (!isClient && !IsKnownToClients(*this))
         return;
-    SYS_String known;
-    GetProp(&ClientNameID(), known, 0);
-    if (known.empty() == isClient)
+    const auto* const kept = Find<StoredText>({ClientNameID().id, Role::Value});
+    const bool isKept = kept && !kept->Get().empty();
+    if (isKept != isClient)
         return;
-    if (isClient)
-        known.clear();
-    else if (GetName(known); known.empty())
-        known = NoName;
+    SYS_String known;
+    if (!isClient) {
+        GetName(known);
+        if (known.empty())
+            known = NoName;
+    }
     SetProp(&ClientNameID(), known, 0);
 }
 
@@ -291,9 +293,10 @@ void Object::MarkChanged(const Field& flags)
 {
     const Author author = Authorship::Present();
     const std::uint32_t marks = BitOf(ChangedID) | (author == Author::Host ? BitOf(ModifiedID) : 0);
+    const std::uint32_t former = FlagsAt(flags);
     SetFlags(flags, marks, true);
     m_state |= marks * FirstFlag;
-    if (author == Author::Client)
+    if (author == Author::Client && former & BitOf(ModifiedID))
         LeaveToClient(flags);
 }
 
@@ -326,12 +329,12 @@ int Object::GetFlag(const DBUID* flag, int index, bool& value) const
 
 void Object::SetFlag(const DBUID* flag, int index, bool value)
 {
-    bool old;
-    if (!GetFlag(flag, index, old) || old == value)
+    if (!IsFlag(flag))
         return;
     if (IsWhole(index))
-        Mark(State(BitOf(flag->id) * FirstFlag), value);
-    else if (const Field* flags = FlagsOf(std::uint16_t(index)))
+        return Mark(State(BitOf(flag->id) * FirstFlag), value);
+    const int id = std::uint16_t(index);
+    if (const Field* flags = value ? FlagsOf(id) : Fields().FindFlags(Schema::FlaggedAs(id)))
         SetFlags(*flags, BitOf(flag->id), value);
 }
 

@@ -104,4 +104,17 @@ private:
     ClientNames m_clientNames{*this};
 };
 
+inline Population& Object::GetPopulation() const
+{
+    return *ObjectHome::Of(*this).population;
+}
+inline int Object::Type() const
+{
+    return GetPopulation().Type();
+}
+inline Design& Object::In() const
+{
+    return GetPopulation().In();
+}
+
 } // namespace qor_ns::SDBAIF

@@ -83,6 +83,9 @@ bool Relation::WouldCircle(const Object& parent, const Object& child) const
 {
     if (&parent == &child)
         return true;
+    const int held = parent.In().ChildType(m_facts.storedAs);
+    if (held != Design::Mixed && held != parent.Type()) // so nobody holds the parent
+        return false;
     const ChildList* const below = ListOf(child);
     if (!below || !below->count)
         return false;
@@ -240,8 +243,8 @@ std::uint32_t Relation::Count(const Object& parent) const
 
 Object* Relation::ChildAt(Object& parent, std::int64_t position) const
 {
-    ChildList* const list = Reaches(parent) ? ListOf(parent) : nullptr;
-    if (!list || position < 0 || position >= list->used)
+    ChildList* const list = position >= 0 && Reaches(parent) ? ListOf(parent) : nullptr;
+    if (!list || position >= list->used)
         return nullptr;
     Children children(*list);
     if (m_facts.positioned)

@@ -14,8 +14,8 @@ constexpr FieldKey UIDKey(UIDID, Role::Value);
 constexpr FieldKey ShapeKey(GeometryID, Role::Value);
 
 // The facts of one schema id, and of a relation also what has been declared. There the ids are records, and here they
-// are numbers; 0 is none.
-struct SchemaFacts : RelationFacts {
+// are numbers; 0 is none. The alignment makes the way from an id to its facts shorter.
+struct alignas(64) SchemaFacts : RelationFacts {
     const DBUID* record;
 
     int storedAs;   // the id under which objects hold it; of joined relations, that of the first one
@@ -69,8 +69,9 @@ private:
 
     static int NumberOf(const char* key, bool create);
 
-    static SchemaFacts s_facts[Limit]; // by id
-    static std::atomic<int> s_count;
+    // Each operation asks for them: hidden data is read without a detour.
+    [[gnu::visibility("hidden")]] static SchemaFacts s_facts[Limit]; // by id
+    [[gnu::visibility("hidden")]] static std::atomic<int> s_count;
 };
 
 } // namespace qor_ns::SDBAIF

@@ -17,7 +17,8 @@ struct Stretch {
     char* start;
     std::size_t size;
 };
-extern const Stretch reserved;
+// Each operation asks for it: hidden data is read without a detour.
+[[gnu::visibility("hidden")]] extern const Stretch reserved;
 
 inline bool Contains(const void* address)
 {

@@ -33,7 +33,6 @@ void LogMissing(const char* deed, const Handle& handle, DVQ_UID uid)
                     static_cast<unsigned long long>(uid.id));
 }
 
-// An object that is made for a UID isn't modified yet.
 iDBObject* Make(const TypeFacts& type, std::int64_t uid, SDB_Database& database)
 {
     auto* const root = database.GetObject();
@@ -43,7 +42,6 @@ iDBObject* Make(const TypeFacts& type, std::int64_t uid, SDB_Database& database)
     root->AsOne([&] { // a listener that throws must not leave it without its UID
         made = root->Create(type.id);
         made->SetUID(uid);
-        made->SetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, false);
     });
     return made;
 }

@@ -132,8 +132,8 @@ public:
     // Adds the ids of a null-terminated list to the mask.
     virtual void GetEventMask(const DBUID* const* /*ids*/, SCL::iEventMask& /*mask*/) const {}
     virtual void Notify(const SCL::iEventMask& /*mask*/, int /*event*/) {}
-    // Whether somebody would hear of an event. Else none has to be made.
-    virtual bool HasListeners() const { return false; }
+    // Whether somebody may hear of an event. Else none has to be made.
+    virtual bool HasListeners() const { return true; }
 
     // Odd while the object lives, and never the same for two objects at one address: it tells a handle whether this is
     // still the object that it was attached to.

@@ -60,13 +60,26 @@ void DecisionDocuments::Load(const iStorageItem& root)
     LoadWaiting();
 }
 
+// Whether two items of one name mean the same object. Where UIDs don't last, they tell that only within one numbering.
+static bool AreAlike(const TypeFacts& type, iStorageItem& one, iStorageItem& other)
+{
+    const iStorageItem &section = *one.GetParent(), &otherSection = *other.GetParent();
+    const ItemPath path(StorageTable::Of(type), one.ViewName());
+    const std::string_view name = path.NameWithout(UIDIn(one));
+    const bool areLasting = section.HasAttribute("uids");
+    if (!areLasting && !name.empty() && name == path.name)
+        return true;
+    return UIDIn(one) == UIDIn(other) &&
+           (areLasting || section.GetStringAttribute("numbering") == otherSection.GetStringAttribute("numbering"));
+}
+
 // What a document tells again, or otherwise, no longer waits.
 void DecisionDocuments::Replace(const DecisionDocument& later)
 {
     for (const DecisionDocument& former : m_waiting)
         ForItems(later.Root(), [&](const TypeFacts& type, iStorageItem& item) {
             iStorageItem* const same = ItemIn(former.Root(), type, item.GetName());
-            if (!same || UIDIn(*same) != UIDIn(item))
+            if (!same || !AreAlike(type, *same, item))
                 return;
             if (IsDeleted(item))
                 same->SetIntAttribute("deleted", 0);
@@ -148,7 +161,7 @@ void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
             if (IsReplaced(document, type, item))
                 return item.Remove();
             if (iStorageItem* told = IsDeleted(item) ? ItemIn(root, type, item.GetName()) : nullptr;
-                told && IsDeleted(*told) && (UIDIn(*told) == UIDIn(item) || !item.GetParent()->HasAttribute("uids")))
+                told && IsDeleted(*told) && AreAlike(type, item, *told))
                 item.SetIntAttribute("deleted", 0);
         });
         iStorageItem& copy = *earlier.GetChild(std::to_string(number).c_str(), true);

@@ -163,6 +163,7 @@ void Decided::Restore(const Sort& sort, const std::string& path, const RandomBoa
             const RandomBoard& board = each.then ? *each.then : now;
             each.isTakenBack |= board.things.at(each.thing).sort == &sort && board.Path(each.thing) == path;
         }
+    std::erase_if(m_all, [](const Decision& each) { return each.then && each.isTakenBack; });
 }
 
 void Decided::AddListed(const RandomBoard& now)

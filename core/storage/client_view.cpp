@@ -38,7 +38,10 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
 
 bool ClientView::AreCalled(const TypeFacts& type, std::size_t key, int atLeast)
 {
-    return std::ranges::count_if(Called(type, key), &Known::isSent) >= atLeast;
+    for (const Known& known : Called(type, key)) // maybe thousands
+        if (known.isSent && --atLeast == 0)
+            return true;
+    return false;
 }
 
 bool ClientView::MayBeCalled(const TypeFacts& type, std::size_t key)

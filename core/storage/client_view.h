@@ -24,7 +24,7 @@ public:
     struct Known {
         std::size_t key;   // of the path
         iDBObject* object; // null when the host has deleted it
-        bool isSent;       // or an object of the host's own, or what a client has taken away, too
+        bool isSent;       // by clients: neither the host's own, nor deleted by a client, too
     };
     using Namesakes = std::span<const Known>;
 

@@ -161,6 +161,21 @@ TEST(DecisionDocuments, OfTwoTheLaterReplacesOnlyWhatItTells)
     }
 }
 
+TEST(DecisionDocuments, LeaveInListsWhatClientsHavePutInSince)
+{
+    Sessions sessions;
+    Design& design = sessions.Begin(All());
+    auto component = design.Get<DVQ_BeoComponent>(1);
+    design.Get<DVQ_BeoVariant>(1).IncludeBeoComponent(component);
+    const cStorageTree decisions;
+    design.Save(decisions.GetRoot(), true);
+    sessions.Receive({{Uid<DVQ_BeoVariant>(2), {Child(Uid<DVQ_BeoComponent>(1))}}});
+    design.Load(decisions.GetRoot());
+    design.OnEndLoad();
+    for (const int variant : {1, 2})
+        EXPECT_EQ(1, design.Get<DVQ_BeoVariant>(variant).GetBeoComponentCount()) << variant;
+}
+
 TEST(DecisionDocuments, AreSavedBelowAnyItemAndOverFormerOnes)
 {
     const Folder folder;

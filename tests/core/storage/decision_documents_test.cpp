@@ -107,6 +107,41 @@ TEST(DecisionDocuments, AddNothingWhenTheyAreLoadedAgain)
     }
 }
 
+TEST(DecisionDocuments, FindWhatTheyHaveMadeAgainAfterItWasSavedUnderAnotherName)
+{
+    Sessions sessions;
+    DVQ_BeoNetClass made;
+    made.Create(&sessions.Begin());
+    made.SetName("Fast");
+    sessions.Save();
+    ASSERT_TRUE(made.GetByName(&sessions.Begin(), "Fast"));
+    made.SetName("Slow");
+    const cStorageTree design;
+    sessions.design->Save(design.GetRoot(), false);
+    sessions.LoadDecisions();
+    EXPECT_EQ("Fast", made.GetName());
+    EXPECT_EQ(1, sessions.design->GetCount(&Design::DBUID_BeoNetClass));
+}
+
+TEST(DecisionDocuments, MakeNothingForWhatAnotherOneDeletes)
+{
+    const cStorageTree noted, deleted;
+    Sessions first, second, both;
+    DVQ_GoAttribute note;
+    note.Create(&first.Begin(All()));
+    note.SetName("Note");
+    first.design->Get<DVQ_BeoComponent>(1).IncludeGoAttribute(note);
+    first.design->Save(noted.GetRoot(), true);
+    second.Begin(All()).Get<DVQ_BeoComponent>(1).Delete();
+    second.design->Save(deleted.GetRoot(), true);
+    both.Open();
+    for (const cStorageTree* document : {&noted, &deleted})
+        both.design->Load(document->GetRoot());
+    both.Receive(All());
+    EXPECT_FALSE(both.design->Get<DVQ_BeoComponent>(1).IsValid());
+    EXPECT_FALSE(note.GetByName(both.design.get(), "Note"));
+}
+
 TEST(DecisionDocuments, OfTwoTheLaterReplacesOnlyWhatItTells)
 {
     const auto decided = [](auto decide) {

@@ -373,6 +373,31 @@ TEST(DeletedObjects, TakeAlongWhatUsersGaveThem)
     }
 }
 
+TEST(DeletedObjects, AreGoneInTheNextSessionAlsoWhenUsersGaveSomethingToWhatIsSentAgain)
+{
+    Sessions sessions;
+    DVQ_GoAttribute note = Make<DVQ_GoAttribute>(sessions.Begin(SmallDesign()), "Note");
+    sessions.design->Get<DVQ_BeoComponent>(1).IncludeGoAttribute(note);
+    Delete<DVQ_BeoComponent>(*sessions.design, 1);
+    sessions.Receive(SmallDesign());
+    EXPECT_TRUE(sessions.design->Get<DVQ_BeoComponent>(1).IsValid());
+    sessions.Save();
+    EXPECT_FALSE(sessions.Begin(SmallDesign()).Get<DVQ_BeoComponent>(1).IsValid());
+    EXPECT_FALSE(note.GetByName(sessions.design.get(), "Note"));
+}
+
+TEST(DeletedObjects, AreThereAgainUntilTheNextSessionHoweverOftenTheirDocumentIsLoaded)
+{
+    Sessions sessions(true);
+    Delete<DVQ_BeoNet>(sessions.Begin(SmallDesign()), 1);
+    sessions.Save();
+    sessions.Begin(SmallDesign());
+    sessions.LoadDecisions();
+    EXPECT_FALSE(sessions.design->Get<DVQ_BeoNet>(1).IsValid());
+    sessions.Receive(SmallDesign());
+    EXPECT_TRUE(sessions.design->Get<DVQ_BeoNet>(1).IsValid());
+}
+
 // Also when something that belongs to them comes later.
 TEST(ObjectsOfUsers, StayAwayOnceTheyAreDeletedOrHaveNoName)
 {
@@ -476,4 +501,21 @@ TEST(ObjectsOfUsers, AreBackOnWhatAClientTakesAwayAndBringsBackLater)
     sessions.Save();
     EXPECT_EQ(1, sessions.Begin(board).Get<DVQ_FeoSheet>(1).GetFeoSymbolInstanceCount());
     EXPECT_EQ(1, sessions.design->GetCount(&Design::DBUID_FeoSymbolInstance));
+}
+
+TEST(ObjectsOfUsers, LeaveWhatIsMissingWhereItsClientHasItWhenTheyAreDeleted)
+{
+    const DVQ_UID group = Uid<DVQ_GoHazardRule>(1), rule = Uid<DVQ_GoHazardRule>(2);
+    const Sessions::Board without = {{group, {Name("Group")}}};
+    Sessions::Board board = without;
+    board.push_back({rule, {Name("Rule"), Parent(group)}});
+    Sessions sessions;
+    auto moved = sessions.Begin(board).Get<DVQ_GoHazardRule>(2);
+    Make<DVQ_GoHazardRule>(*sessions.design, "made").IncludeChildRule(moved);
+    sessions.Save();
+    DVQ_GoHazardRule made;
+    ASSERT_TRUE(made.GetByName(&sessions.Begin(without), "made"));
+    made.Delete();
+    sessions.Save();
+    EXPECT_EQ(1, sessions.Begin(board).Get<DVQ_GoHazardRule>(1).GetChildRuleCount());
 }

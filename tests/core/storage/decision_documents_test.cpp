@@ -1,6 +1,8 @@
 // Documents of what users have decided: loaded twice, loaded one after the other, and saved into the host's own trees.
 
 #include "schema/board/BeoComponent.h"
+#include "schema/board/BeoDiffPair.h"
+#include "schema/board/BeoDiffPairLink.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPin.h"
@@ -196,12 +198,17 @@ TEST(DecisionDocuments, OfTwoTheLaterReplacesOnlyWhatItTells)
     }
 }
 
-TEST(DecisionDocuments, LeaveInListsWhatClientsHavePutInSince)
+TEST(DecisionDocuments, LeaveInListsWhatClientsHavePutInSinceAndWhatIsThereAlready)
 {
+    Sessions::Board board = All();
+    board.push_back({Uid<DVQ_BeoDiffPair>(1), {Name("USB")}});
     Sessions sessions;
-    Design& design = sessions.Begin(All());
+    Design& design = sessions.Begin(board);
     auto component = design.Get<DVQ_BeoComponent>(1);
     design.Get<DVQ_BeoVariant>(1).IncludeBeoComponent(component);
+    auto net = design.Get<DVQ_BeoNet>(1);
+    DVQ_BeoDiffPairLink link;
+    design.Get<DVQ_BeoDiffPair>(1).IncludeBeoNet(net, &link);
     const cStorageTree decisions;
     design.Save(decisions.GetRoot(), true);
     sessions.Receive({{Uid<DVQ_BeoVariant>(2), {Child(Uid<DVQ_BeoComponent>(1))}}});
@@ -209,6 +216,7 @@ TEST(DecisionDocuments, LeaveInListsWhatClientsHavePutInSince)
     design.OnEndLoad();
     for (const int variant : {1, 2})
         EXPECT_EQ(1, design.Get<DVQ_BeoVariant>(variant).GetBeoComponentCount()) << variant;
+    EXPECT_TRUE(link.IsValid());
 }
 
 TEST(DecisionDocuments, AreSavedBelowAnyItemAndOverFormerOnes)

@@ -258,15 +258,20 @@ TEST(DeletedObjects, StayAwayWhenTheirClientHasRenamedWhatTheyBelongTo)
     }
 }
 
+// Without pins, a component is taken away again at the end of the load.
 TEST(DeletedObjects, StayAwayUnderTheNameThatTheirClientHasGivenThemSince)
 {
-    const Sessions::Board renamed = {{Uid<DVQ_BeoNet>(1), {Name("GND")}}};
+    const DVQ_UID net = Uid<DVQ_BeoNet>(1), component = Uid<DVQ_BeoComponent>(1);
+    Sessions::Board renamed = {{net, {Name("GND")}}, {component, {Name("R9")}}};
     Sessions sessions;
     Delete<DVQ_BeoNet>(sessions.Begin(SmallDesign()), 1);
+    Delete<DVQ_BeoComponent>(*sessions.design, 1);
     sessions.Receive(renamed);
     EXPECT_TRUE(sessions.design->Get<DVQ_BeoNet>(1).IsValid());
     sessions.Save();
+    renamed.push_back({Uid<DVQ_BeoPin>(11), {Name("1"), Parent(component)}});
     EXPECT_FALSE(sessions.Begin(renamed).Get<DVQ_BeoNet>(1).IsValid());
+    EXPECT_FALSE(sessions.design->Get<DVQ_BeoComponent>(1).IsValid());
 }
 
 TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoAfterSessionsFromFiles)

@@ -67,11 +67,21 @@ ClientOwner::ClientOwner(const StorageTable& table, const iDBObject& owned) : ob
 
 void SetClientOwner(iDBObject& object, const iDBObject& owner)
 {
-    std::int64_t uid = -1;
-    if (!owner.GetUID(uid))
-        return;
-    object.SetProp(&ClientOwnerID(), uid, 0);
-    object.SetProp(&ClientOwnerID(), owner.GetTypeID()->id, 1);
+    if (std::int64_t uid = -1; owner.GetUID(uid))
+        SetClientOwner(object, *TypeOf(owner.GetTypeID()->id), uid);
+}
+
+void SetClientOwner(iDBObject& object, const TypeFacts& ownerType, std::int64_t ownerUID)
+{
+    object.SetProp(&ClientOwnerID(), ownerUID, 0);
+    object.SetProp(&ClientOwnerID(), ownerType.id->id, 1);
+}
+
+bool HadNamesakes(const StorageTable& table, const iDBObject& object)
+{
+    const SYS_String item = IsUIDLocked(object) ? SYS_String() : LastItemRead(object);
+    const ItemPath path(table, item.c_str());
+    return path.name != path.NameWithout(SavedUID(object));
 }
 
 std::size_t ClientKeyOf(std::string_view name, iDBObject* owner)

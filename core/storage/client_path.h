@@ -33,6 +33,10 @@ struct ClientOwner {
 };
 
 void SetClientOwner(iDBObject& object, const iDBObject& owner);
+void SetClientOwner(iDBObject& object, const TypeFacts& ownerType, std::int64_t ownerUID);
+
+// Whether a file had several objects of its path, maybe with others that users have deleted. Clients tell it otherwise.
+bool HadNamesakes(const StorageTable& table, const iDBObject& object);
 
 // The same for all objects that clients call alike within one owner. Of a name that begins with that of the owner, the
 // rest counts.

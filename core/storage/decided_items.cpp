@@ -11,7 +11,10 @@ namespace sdb {
 SYS_String DecidedItems::Of(iDBObject& object)
 {
     // What users have decided on the parts of something deleted goes, too.
-    return !m_names.contains(&object) && m_view.IsOfDeleted(object) ? SYS_String() : NameItem(object);
+    if (!m_names.contains(&object) && m_view.IsOfDeleted(object))
+        return {};
+    m_wanted.insert(&object);
+    return NameItem(object);
 }
 
 SYS_String DecidedItems::NameItem(iDBObject& object)
@@ -23,9 +26,8 @@ SYS_String DecidedItems::NameItem(iDBObject& object)
     const bool isLeftBehind = !isKnown && m_leaving && PresentOwnerOf(table, object) == m_leaving;
     const ClientOwner owner = isLeftBehind ? ClientOwner() : ClientOwner(table, object);
     const SYS_String read = LastItemRead(object);
-    const ItemPath path(table, read.c_str());
     Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, Of(owner)};
-    name.hadNamesakes = !IsUIDLocked(object) && path.name != path.NameWithout(name.uid);
+    name.hadNamesakes = HadNamesakes(table, object);
     const bool hasLostOwner = owner.type && !table.owners.empty() && name.owner.empty();
     const bool canBeFound =
         (table.comesBack && !name.name.empty() && !hasLostOwner) || (isKnown && ClientUIDOf(object));
@@ -79,6 +81,7 @@ void DecidedItems::Leave(iDBObject& object)
             m_names[&gone] = named->second;
     }
     m_names.erase(&object); // another one may get its address
+    m_wanted.erase(&object);
     m_leaving = nullptr;
 }
 
@@ -92,11 +95,11 @@ SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_Strin
     if (!former.empty() && !isThere(former))
         item = former;
     else if (!name.isSent && m_view.MayBeCalled(name.type, key)) // these come under the plain name
-        item = name.name + MarkOf(2) + end;
+        item = name.name + MarkOf(-1) + end;                     // no UID
     else if (name.isSent && (name.name.empty() ||
                              (name.uid && (name.hadNamesakes || isThere(item) || m_view.AreCalled(name.type, key, 2)))))
         item = name.name + MarkOf(name.uid) + end;
-    for (int number = 2; isThere(item); ++number)
+    for (int number = -2; isThere(item); --number)
         item = name.name + MarkOf(number) + end;
 
     iStorageItem& made = *section.GetChild(item.c_str(), true);
@@ -121,7 +124,7 @@ void DecidedItems::AddDeletions()
 void DecidedItems::Add(const TypeFacts& type, const Deletions::Deletion& deletion)
 {
     iDBObject* const again = deletion.SentAgain(type, *m_view.design.GetObject());
-    if (deletion.isDecided && !deletion.isVoid && StorageTable::Of(type).comesBack && !m_names.contains(again))
+    if (deletion.isDecided && !deletion.isVoid && StorageTable::Of(type).comesBack && !m_wanted.contains(again))
         ItemIn(m_root, type, again ? NameItem(*again) : Of(type, deletion))->SetIntAttribute("deleted", 1);
 }
 

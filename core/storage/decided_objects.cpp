@@ -70,16 +70,20 @@ public:
         if (m_table.qualifier && !sought.owner && sought.goesByPath)
             return m_view.design.GetObject()->GetByName(m_table.type.id, sought.name.c_str());
         iDBObject* only = nullptr;
+        bool hasOwn = false; // of the host
         const bool wasNumbered = sought.uid.value_or(FirstOwnUID) < FirstOwnUID;
         for (int count = 0; const auto& [key, object, isSent] : Called(sought)) {
-            const auto uid = object ? ClientUIDOf(*object) : std::nullopt;
-            if (object ? wasNumbered && !uid : !isSent) // one of the host's own, or nothing any more
+            const bool isOwn = object && wasNumbered && !ClientUIDOf(*object);
+            hasOwn |= isOwn;
+            if (isOwn || !(object || isSent))
                 continue;
-            if (++count > 1 || (sought.goesByUID && uid && m_formerUIDs.Holds(*uid)))
+            if (++count > 1)
                 return nullptr;
             only = object;
         }
-        return only;
+        const auto uid = only ? ClientUIDOf(*only) : std::nullopt;
+        const bool wasThere = sought.goesByUID && uid && m_formerUIDs.Holds(*uid);
+        return wasThere || (only && !hasOwn && HadNamesakes(m_table, *only)) ? nullptr : only;
     }
 
     // What the host has made may be there already, from a file.

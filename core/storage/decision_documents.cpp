@@ -147,8 +147,8 @@ void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
         ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) {
             if (IsReplaced(document, type, item))
                 return item.Remove();
-            if (const iStorageItem* told = IsDeleted(item) ? ItemIn(root, type, item.GetName()) : nullptr;
-                told && IsDeleted(*told))
+            if (iStorageItem* told = IsDeleted(item) ? ItemIn(root, type, item.GetName()) : nullptr;
+                told && IsDeleted(*told) && (UIDIn(*told) == UIDIn(item) || !item.GetParent()->HasAttribute("uids")))
                 item.SetIntAttribute("deleted", 0);
         });
         iStorageItem& copy = *earlier.GetChild(std::to_string(number).c_str(), true);
@@ -192,7 +192,14 @@ void DecisionDocuments::ListUIDs(ClientView& view, iStorageItem& root) const
     const auto list = [&](const TypeFacts& type, iStorageItem& section) {
         if (!section.HasAttribute("uids") || !listed.insert(&type).second)
             return;
-        SYS_String uids = UIDList(view.NumberingOf(type).uids).Text();
+        std::vector<std::int64_t> all = view.NumberingOf(type).uids;
+        for (const DecisionDocument& document : m_waiting) // a file lacks what was deleted, but its client sends it
+            if (iStorageItem* const waiting = all.empty() ? nullptr : document.Root().GetChild(type.id->key))
+                ForChildren(*waiting, [&](iStorageItem& item) {
+                    if (const auto uid = IsDeleted(item) ? UIDIn(item) : std::nullopt)
+                        all.push_back(*uid);
+                });
+        SYS_String uids = UIDList(std::move(all)).Text();
         for (const DecisionDocument& document : m_waiting)
             if (uids.empty())
                 uids = document.FormerUIDsOf(type).Text();

@@ -2,6 +2,7 @@
 
 #include "core/exchange_database.h"
 #include "core/input_geometry.h"
+#include "core/storage/client_path.h"
 #include "platform/core/log.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/children.h"
@@ -232,8 +233,11 @@ int ExchangeLoader::Relate(DVQ_UID uid, Role role, Then then)
         return Accepted;
 
     iDBObject* other = m_database->GetObject()->GetByUID(relation->other->id, uid.id);
-    if (!other && m_database->IsDeletedByHost(relation->other->id, uid.id))
+    if (!other && m_database->IsDeletedByHost(relation->other->id, uid.id)) {
+        if (toParent && StorageTable::Of(m_object->GetFacts()).OwnerOfType(*relation->other))
+            SetClientOwner(*current, *relation->other, uid.id);
         return Accepted; // only when it is sent itself, it comes again
+    }
     if (!other) {
         other = Make(*relation->other, uid.id, *m_database);
         m_database->OnNamedAhead(uid);

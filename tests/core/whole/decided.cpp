@@ -40,7 +40,10 @@ void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
     PutWaitingFirst();
     // With a deleted thing goes what users have decided on its parts. Only the file of the whole design still has that.
     if (!isNextFromFiles)
-        Drop([&](const Decision& each) { return each.kind != Decision::Deletion && IsDeleted(each.thing, now); });
+        Drop([&](const Decision& each) {
+            const bool isInDeleted = each.IsAboutList() && IsDeleted(each.target, now);
+            return isInDeleted || (each.kind != Decision::Deletion && IsDeleted(each.thing, now));
+        });
     // A file lacks what was deleted, until its client sends it.
     std::erase_if(m_all, [&](const Decision& each) { return each.isTakenBack && (each.then || !isNextFromFiles); });
     const auto saved = std::make_shared<RandomBoard>(now);
@@ -210,10 +213,11 @@ bool Decided::HasDouble(const RandomBoard& now) const
     });
 }
 
-bool Decided::HasHomeless() const
+bool Decided::HasHomeless(const RandomBoard& now) const
 {
-    return std::ranges::any_of(m_all, [](const Decision& each) {
-        return (each.isLeftOver && each.target) || (each.isTakenBack && each.isSentAgain);
+    return std::ranges::any_of(m_all, [&](const Decision& each) {
+        const bool isAlone = each.isSentAgain && (each.isTakenBack || IsDeleted(OwnerOf(each.thing, now), now));
+        return (each.isLeftOver && each.target) || isAlone;
     });
 }
 

@@ -25,9 +25,10 @@ public:
 
     // Whether a client sends one of the name that a user has given one of his own.
     bool HasDouble(const RandomBoard& now) const;
-    // Whether something may belong to nothing, since a client has taken away where a user had moved it, or has sent
-    // that again alone.
-    bool HasHomeless() const;
+    bool HasRestored() const { return std::ranges::any_of(m_all, &Decision::isTakenBack); }
+    // Whether something belongs to nothing, since a client has taken away where a user had moved it, or has sent alone
+    // what a user had deleted.
+    bool HasHomeless(const RandomBoard& now) const;
     // By a user, maybe with its owner.
     bool IsDeleted(int number, const RandomBoard& now) const;
     // A value that the client has sent is no decision any more.

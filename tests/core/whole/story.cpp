@@ -120,7 +120,7 @@ void Story::Save()
     // Things without a name don't come back from a file.
     const auto isNameless = [](const auto& each) { return each.second.name.empty(); };
     m_isFromFiles =
-        !m_decided.HasHomeless() && m_chance.Below(3) == 0 && std::ranges::none_of(m_sent.things, isNameless);
+        !m_decided.HasHomeless(m_sent) && m_chance.Below(3) == 0 && std::ranges::none_of(m_sent.things, isNameless);
     m_decided.Save(m_sent, m_isFromFiles);
 }
 

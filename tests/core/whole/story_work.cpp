@@ -46,13 +46,14 @@ void Story::Decide(bool isComplete)
     // comes back with it, and what waits for a list still counts.
     const bool isDecided = std::ranges::any_of(
         m_decided.All(), [&](const Decision& each) { return each.thing == thing || each.target == thing; });
-    // A pin's name begins with that of its component, which may wait.
-    const bool isOwnerNamed = std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
-        return each.kind == NewName && each.thing == m_sent.things.at(thing).owner;
+    // A pin's name begins with that of its component, which may wait, as may the pin's own.
+    const bool isNameOpen = &sort == &Pin && std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
+        return each.kind == NewName && (each.thing == thing || each.thing == m_sent.things.at(thing).owner);
     });
-    if (!isComplete && (decision.kind == Coupling || (decision.kind == NewName && isOwnerNamed) ||
-                        (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided)) ||
-                        (decision.IsAboutList() && isDecided)))
+    if (!isComplete &&
+        (decision.kind == Coupling || (isNameOpen && (decision.kind == NewName || decision.kind == Move)) ||
+         (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided)) ||
+         (decision.IsAboutList() && isDecided)))
         return;
     if (decision.kind == Own)
         decision.name = "Note " + decision.text;
@@ -170,6 +171,8 @@ void Story::GoOn()
 void Story::ReceiveAgain()
 {
     text += "all is sent again; ";
+    if (m_decided.HasRestored()) // parts that are still there would keep what users gave them
+        m_design->OnEndLoad();
     const std::set<const Sort*> lasting = m_sent.lasting;
     CallLasting({AllSorts.begin(), AllSorts.end()});
     const cStorageTree decisions;

@@ -50,11 +50,7 @@ bool ClientView::IsOfDeleted(iDBObject& part) const
 {
     const StorageTable& table = StorageTable::Of(part);
     iDBObject* const owner = PresentOwnerOf(table, part);
-    if (owner)
-        return IsOfDeleted(*owner);
-    const ClientOwner former(table, part);
-    // Of the host's own, only a deletion leaves it, whether a client has sent the owner again or not.
-    return former.type && (!IsKnownToClients(part) || deletions.OfOwner(former));
+    return owner ? IsOfDeleted(*owner) : deletions.OfOwner(ClientOwner(table, part)) != nullptr;
 }
 
 iDBObject* ClientView::LastIn(const TypeFacts& type, const SYS_String& item)

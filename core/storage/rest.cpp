@@ -75,9 +75,7 @@ private:
     {
         const bool isThere = IsThere(item);
         const Decisions::Named named = m_decisions.Count(entry, child, isThere);
-        // One of the host's own that has lost its owner by a deletion comes back with that.
-        const bool isLost = entry.parent->isOwner && !item.GetIntAttribute("sent");
-        if (!named.awaited && (isThere || named.gone || isLost))
+        if (!named.awaited && (isThere || named.gone))
             return;
         iStorageItem& copy = *CopyHead(table.type, item).GetChild(child.ViewName().data(), true);
         qor_ns::SCL::Copy(child, copy);

@@ -44,6 +44,8 @@ iDBObject* Link(const Links& links, iDBObject& object, iDBObject& other)
     object.GetDatabase()->AsOne([&] {
         link = object.GetDatabase()->Create(&links.type);
         isWhole = object.Include(&links.near, link) > 0 && other.Include(&links.far, link) > 0;
+        if (!isWhole)
+            return;
         ListDecisions& decisions = object.GetDatabase()->GetListDecisions(); // of which one end has the list
         decisions.OnPutIn(object, links.near.id, other);
         decisions.OnPutIn(other, links.far.id, object);

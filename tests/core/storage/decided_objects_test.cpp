@@ -241,6 +241,42 @@ TEST(Decisions, StayWithMovedPinsWhenTheirClientSendsAComponentAgain)
     }
 }
 
+TEST(Decisions, StayWithRenamedPinsWhenTheirClientRenamesTheComponent)
+{
+    const DVQ_UID component = Uid<DVQ_BeoComponent>(1);
+    const auto board = [&](const char* name) -> Sessions::Board {
+        return {{component, {Name(name)}}, {Uid<DVQ_BeoPin>(1), {Name("A.1"), Parent(component)}}};
+    };
+    for (const bool isFromFiles : {true, false}) { // or the user has renamed the component, too
+        SCOPED_TRACE(isFromFiles);
+        Sessions sessions;
+        sessions.Begin(board("R1")).Get<DVQ_BeoPin>(1).SetName("mine");
+        if (isFromFiles) {
+            sessions.Save();
+            sessions.BeginFromFiles();
+        } else {
+            sessions.design->Get<DVQ_BeoComponent>(1).SetName("CPU");
+        }
+        sessions.Receive({{component, {Name("R9")}}});
+        sessions.Save();
+        EXPECT_EQ("R9.mine", sessions.Begin(board("R9")).Get<DVQ_BeoPin>(1).GetName());
+    }
+}
+
+TEST(Decisions, StayWithRenamedPinsOfRenamedComponentsThatAreDrawnAgain)
+{
+    Sessions sessions;
+    sessions.Begin(BoardOf({{1, "R1"}})).Get<DVQ_BeoPin>(1).SetName("A");
+    sessions.design->Get<DVQ_BeoComponent>(1).SetName("mine");
+    const auto name = sessions.design->Get<DVQ_BeoPin>(1).GetName();
+    sessions.design->OnDeleteObject(Uid<DVQ_BeoComponent>(1));
+    sessions.design->OnDeleteObject(Uid<DVQ_BeoPin>(1));
+    sessions.Receive(BoardOf({{2, "R1"}}));
+    EXPECT_EQ(name, sessions.design->Get<DVQ_BeoPin>(2).GetName());
+    sessions.Save();
+    EXPECT_EQ(name, sessions.Begin(BoardOf({{2, "R1"}})).Get<DVQ_BeoPin>(2).GetName());
+}
+
 // A group can't lie in its own member.
 TEST(Decisions, OnGroupsGiveWayToAClientThatTurnsThemRound)
 {

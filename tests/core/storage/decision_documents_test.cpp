@@ -1,6 +1,8 @@
 // Documents of what users have decided: loaded twice, loaded one after the other, and saved into the host's own trees.
 
 #include "schema/board/BeoComponent.h"
+#include "schema/board/BeoDiffPair.h"
+#include "schema/board/BeoDiffPairLink.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPin.h"
@@ -107,6 +109,41 @@ TEST(DecisionDocuments, AddNothingWhenTheyAreLoadedAgain)
     }
 }
 
+TEST(DecisionDocuments, FindWhatTheyHaveMadeAgainAfterItWasSavedUnderAnotherName)
+{
+    Sessions sessions;
+    DVQ_BeoNetClass made;
+    made.Create(&sessions.Begin());
+    made.SetName("Fast");
+    sessions.Save();
+    ASSERT_TRUE(made.GetByName(&sessions.Begin(), "Fast"));
+    made.SetName("Slow");
+    const cStorageTree design;
+    sessions.design->Save(design.GetRoot(), false);
+    sessions.LoadDecisions();
+    EXPECT_EQ("Fast", made.GetName());
+    EXPECT_EQ(1, sessions.design->GetCount(&Design::DBUID_BeoNetClass));
+}
+
+TEST(DecisionDocuments, MakeNothingForWhatAnotherOneDeletes)
+{
+    const cStorageTree noted, deleted;
+    Sessions first, second, both;
+    DVQ_GoAttribute note;
+    note.Create(&first.Begin(All()));
+    note.SetName("Note");
+    first.design->Get<DVQ_BeoComponent>(1).IncludeGoAttribute(note);
+    first.design->Save(noted.GetRoot(), true);
+    second.Begin(All()).Get<DVQ_BeoComponent>(1).Delete();
+    second.design->Save(deleted.GetRoot(), true);
+    both.Open();
+    for (const cStorageTree* document : {&noted, &deleted})
+        both.design->Load(document->GetRoot());
+    both.Receive(All());
+    EXPECT_FALSE(both.design->Get<DVQ_BeoComponent>(1).IsValid());
+    EXPECT_FALSE(note.GetByName(both.design.get(), "Note"));
+}
+
 TEST(DecisionDocuments, OfTwoTheLaterReplacesOnlyWhatItTells)
 {
     const auto decided = [](auto decide) {
@@ -159,6 +196,27 @@ TEST(DecisionDocuments, OfTwoTheLaterReplacesOnlyWhatItTells)
         EXPECT_EQ(1, design.Get<DVQ_BeoVariant>(2).GetBeoComponentCount());
         EXPECT_TRUE(design.Get<DVQ_BeoNet>(2).IsNoisy());
     }
+}
+
+TEST(DecisionDocuments, LeaveInListsWhatClientsHavePutInSinceAndWhatIsThereAlready)
+{
+    Sessions::Board board = All();
+    board.push_back({Uid<DVQ_BeoDiffPair>(1), {Name("USB")}});
+    Sessions sessions;
+    Design& design = sessions.Begin(board);
+    auto component = design.Get<DVQ_BeoComponent>(1);
+    design.Get<DVQ_BeoVariant>(1).IncludeBeoComponent(component);
+    auto net = design.Get<DVQ_BeoNet>(1);
+    DVQ_BeoDiffPairLink link;
+    design.Get<DVQ_BeoDiffPair>(1).IncludeBeoNet(net, &link);
+    const cStorageTree decisions;
+    design.Save(decisions.GetRoot(), true);
+    sessions.Receive({{Uid<DVQ_BeoVariant>(2), {Child(Uid<DVQ_BeoComponent>(1))}}});
+    design.Load(decisions.GetRoot());
+    design.OnEndLoad();
+    for (const int variant : {1, 2})
+        EXPECT_EQ(1, design.Get<DVQ_BeoVariant>(variant).GetBeoComponentCount()) << variant;
+    EXPECT_TRUE(link.IsValid());
 }
 
 TEST(DecisionDocuments, AreSavedBelowAnyItemAndOverFormerOnes)

@@ -5,6 +5,7 @@
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPin.h"
+#include "schema/board/BeoVariant.h"
 #include "schema/board/BeoVia.h"
 #include "schema/common/any_handle.h"
 #include "schema/general/GoAttribute.h"
@@ -39,6 +40,22 @@ Sessions::Board SmallDesign()
             board.push_back({Uid<DVQ_FeoSymbolInstance>(uid), {Name("I" + number), Parent(sheet)}});
         }
     }
+    return board;
+}
+
+Sessions::Board Vias(const std::vector<int>& uids)
+{
+    Sessions::Board board;
+    for (const int uid : uids)
+        board.push_back({Uid<DVQ_BeoVia>(uid)});
+    return board;
+}
+
+Sessions::Board Namesakes(const std::vector<int>& uids)
+{
+    Sessions::Board board;
+    for (const int uid : uids)
+        board.push_back({Uid<DVQ_GoHazardRule>(uid), {Name("Spacing")}});
     return board;
 }
 
@@ -241,54 +258,101 @@ TEST(DeletedObjects, StayAwayWhenTheirClientHasRenamedWhatTheyBelongTo)
     }
 }
 
+// Without pins, a component is taken away again at the end of the load.
 TEST(DeletedObjects, StayAwayUnderTheNameThatTheirClientHasGivenThemSince)
 {
-    const Sessions::Board renamed = {{Uid<DVQ_BeoNet>(1), {Name("GND")}}};
+    const DVQ_UID net = Uid<DVQ_BeoNet>(1), component = Uid<DVQ_BeoComponent>(1);
+    Sessions::Board renamed = {{net, {Name("GND")}}, {component, {Name("R9")}}};
     Sessions sessions;
     Delete<DVQ_BeoNet>(sessions.Begin(SmallDesign()), 1);
+    Delete<DVQ_BeoComponent>(*sessions.design, 1);
     sessions.Receive(renamed);
     EXPECT_TRUE(sessions.design->Get<DVQ_BeoNet>(1).IsValid());
     sessions.Save();
+    renamed.push_back({Uid<DVQ_BeoPin>(11), {Name("1"), Parent(component)}});
     EXPECT_FALSE(sessions.Begin(renamed).Get<DVQ_BeoNet>(1).IsValid());
+    EXPECT_FALSE(sessions.design->Get<DVQ_BeoComponent>(1).IsValid());
 }
 
 TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoAfterSessionsFromFiles)
 {
-    const auto rules = [](const std::vector<int>& uids) {
-        Sessions::Board board;
-        for (const int uid : uids)
-            board.push_back({Uid<DVQ_GoHazardRule>(uid), {Name("Spacing")}});
-        return board;
-    };
     Sessions sessions;
-    sessions.Begin(rules({1, 2})).Get<DVQ_GoHazardRule>(1).SetAuthor("mine");
+    sessions.Begin(Namesakes({1, 2})).Get<DVQ_GoHazardRule>(1).SetAuthor("mine");
     Delete<DVQ_GoHazardRule>(*sessions.design, 2);
     for (int session = 0; session < 3; ++session) {
         sessions.Save();
         EXPECT_EQ("mine", sessions.BeginFromFiles().Get<DVQ_GoHazardRule>(1).GetAuthor());
     }
     sessions.Save();
-    EXPECT_EQ("", sessions.Begin(rules({3})).Get<DVQ_GoHazardRule>(3).GetAuthor()); // it may be either
+    EXPECT_EQ("", sessions.Begin(Namesakes({3})).Get<DVQ_GoHazardRule>(3).GetAuthor()); // it may be either
     sessions.Save();
-    EXPECT_EQ("mine", sessions.Begin(rules({1, 2})).Get<DVQ_GoHazardRule>(1).GetAuthor());
+    EXPECT_EQ("mine", sessions.Begin(Namesakes({1, 2})).Get<DVQ_GoHazardRule>(1).GetAuthor());
     EXPECT_EQ(1, sessions.design->GetCount(&Design::DBUID_GoHazardRule));
 }
 
 // What waits still tells how clients numbered them before.
 TEST(DeletedObjects, StayAwayWhenNoneOfTheirTypeIsLeft)
 {
-    const auto vias = [](const std::vector<int>& uids) {
-        Sessions::Board board;
-        for (const int uid : uids)
-            board.push_back({Uid<DVQ_BeoVia>(uid)});
-        return board;
+    Sessions sessions;
+    sessions.Begin(Vias({1, 2})).Get<DVQ_BeoVia>(1).SetPadStackName("mine");
+    sessions.Save();
+    Delete<DVQ_BeoVia>(sessions.Begin(Vias({1})), 1);
+    sessions.Save();
+    EXPECT_EQ(0, sessions.Begin(Vias({1})).GetCount(&Design::DBUID_BeoVia));
+}
+
+TEST(DeletedObjects, StayAwayWhenTheirClientHasTakenThemAwayToo)
+{
+    Sessions sessions;
+    sessions.Begin(Vias({1, 2})).Get<DVQ_BeoVia>(1).SetPadStackName("mine");
+    Delete<DVQ_BeoVia>(*sessions.design, 2);
+    EXPECT_EQ(2, sessions.design->OnDeleteObject(Uid<DVQ_BeoVia>(2)));
+    sessions.Save();
+    EXPECT_EQ("mine", sessions.Begin(Vias({1})).Get<DVQ_BeoVia>(1).GetPadStackName());
+    sessions.Save();
+    EXPECT_FALSE(sessions.Begin(Vias({1, 2})).Get<DVQ_BeoVia>(2).IsValid());
+}
+
+TEST(DeletedObjects, AreNoNamesakesAnyMoreOnceTheirClientHasTakenThemAwayToo)
+{
+    Sessions sessions;
+    Delete<DVQ_GoHazardRule>(sessions.Begin(Namesakes({1, 2})), 2);
+    sessions.design->OnDeleteObject(Uid<DVQ_GoHazardRule>(2));
+    sessions.design->Get<DVQ_GoHazardRule>(1).SetAuthor("mine");
+    sessions.Save();
+    EXPECT_EQ("mine", sessions.Begin(Namesakes({3})).Get<DVQ_GoHazardRule>(3).GetAuthor());
+}
+
+TEST(DeletedObjects, StayAwayWhenWhatTheyBelongToIsDrawnAgain)
+{
+    const auto part = [](int uid) -> Sessions::Board {
+        const DVQ_UID component = Uid<DVQ_BeoComponent>(uid);
+        return {{component, {Name("R1")}},
+                {Uid<DVQ_BeoPin>(uid), {Name("1"), Parent(component)}},
+                {Uid<DVQ_GoAttribute>(uid), {Name("Value"), Parent(component)}}};
     };
     Sessions sessions;
-    sessions.Begin(vias({1, 2})).Get<DVQ_BeoVia>(1).SetPadStackName("mine");
+    Delete<DVQ_GoAttribute>(sessions.Begin(part(1)), 1);
+    sessions.design->OnDeleteObject(Uid<DVQ_BeoComponent>(1));
+    sessions.Receive(part(2));
     sessions.Save();
-    Delete<DVQ_BeoVia>(sessions.Begin(vias({1})), 1);
-    sessions.Save();
-    EXPECT_EQ(0, sessions.Begin(vias({1})).GetCount(&Design::DBUID_BeoVia));
+    EXPECT_EQ(0, sessions.Begin(part(2)).GetCount(&Design::DBUID_GoAttribute));
+}
+
+TEST(DeletedObjects, StayReplacedWhenTheirClientBringsThemBackLater)
+{
+    Sessions sessions;
+    int uid = 1; // in each session another one
+    const auto board = [&] { return Sessions::Board{{Uid<DVQ_BeoVariant>(uid), {Name("Lite")}}}; };
+    Delete<DVQ_BeoVariant>(sessions.Begin(board()), uid);
+    Make<DVQ_BeoVariant>(*sessions.design, "Lite");
+    sessions.design->OnDeleteObject(Uid<DVQ_BeoVariant>(uid));
+    for (const bool isThere : {false, true, true, true}) {
+        ++uid;
+        sessions.Save();
+        EXPECT_EQ(1, sessions.Begin(isThere ? board() : Sessions::Board()).GetCount(&Design::DBUID_BeoVariant));
+        EXPECT_FALSE(sessions.design->Get<DVQ_BeoVariant>(uid).IsValid());
+    }
 }
 
 TEST(DeletedObjects, TakeAlongWhatUsersGaveThem)
@@ -312,6 +376,31 @@ TEST(DeletedObjects, TakeAlongWhatUsersGaveThem)
             EXPECT_EQ(2, sessions.design->Get<DVQ_BeoComponent>(2).GetGoAttributeCount());
         }
     }
+}
+
+TEST(DeletedObjects, AreGoneInTheNextSessionAlsoWhenUsersGaveSomethingToWhatIsSentAgain)
+{
+    Sessions sessions;
+    DVQ_GoAttribute note = Make<DVQ_GoAttribute>(sessions.Begin(SmallDesign()), "Note");
+    sessions.design->Get<DVQ_BeoComponent>(1).IncludeGoAttribute(note);
+    Delete<DVQ_BeoComponent>(*sessions.design, 1);
+    sessions.Receive(SmallDesign());
+    EXPECT_TRUE(sessions.design->Get<DVQ_BeoComponent>(1).IsValid());
+    sessions.Save();
+    EXPECT_FALSE(sessions.Begin(SmallDesign()).Get<DVQ_BeoComponent>(1).IsValid());
+    EXPECT_FALSE(note.GetByName(sessions.design.get(), "Note"));
+}
+
+TEST(DeletedObjects, AreThereAgainUntilTheNextSessionHoweverOftenTheirDocumentIsLoaded)
+{
+    Sessions sessions(true);
+    Delete<DVQ_BeoNet>(sessions.Begin(SmallDesign()), 1);
+    sessions.Save();
+    sessions.Begin(SmallDesign());
+    sessions.LoadDecisions();
+    EXPECT_FALSE(sessions.design->Get<DVQ_BeoNet>(1).IsValid());
+    sessions.Receive(SmallDesign());
+    EXPECT_TRUE(sessions.design->Get<DVQ_BeoNet>(1).IsValid());
 }
 
 // Also when something that belongs to them comes later.
@@ -403,4 +492,35 @@ TEST(ObjectsOfUsers, AreToldFromTheClientsOfTheirNamesInFiles)
     Make<DVQ_BeoNet>(sessions.Begin(SmallDesign()), "N1").SetSensitive(true);
     sessions.Save();
     EXPECT_FALSE(sessions.BeginFromFiles().Get<DVQ_BeoNet>(1).IsSensitive());
+}
+
+TEST(ObjectsOfUsers, AreBackOnWhatAClientTakesAwayAndBringsBackLater)
+{
+    const Sessions::Board board = {{Uid<DVQ_FeoSheet>(1), {Name("Sheet")}}};
+    Sessions sessions;
+    auto symbol = Make<DVQ_FeoSymbolInstance>(sessions.Begin(board), "I1");
+    sessions.design->Get<DVQ_FeoSheet>(1).IncludeFeoSymbolInstance(symbol);
+    sessions.design->OnDeleteObject(Uid<DVQ_FeoSheet>(1));
+    sessions.Save();
+    sessions.Begin();
+    sessions.Save();
+    EXPECT_EQ(1, sessions.Begin(board).Get<DVQ_FeoSheet>(1).GetFeoSymbolInstanceCount());
+    EXPECT_EQ(1, sessions.design->GetCount(&Design::DBUID_FeoSymbolInstance));
+}
+
+TEST(ObjectsOfUsers, LeaveWhatIsMissingWhereItsClientHasItWhenTheyAreDeleted)
+{
+    const DVQ_UID group = Uid<DVQ_GoHazardRule>(1), rule = Uid<DVQ_GoHazardRule>(2);
+    const Sessions::Board without = {{group, {Name("Group")}}};
+    Sessions::Board board = without;
+    board.push_back({rule, {Name("Rule"), Parent(group)}});
+    Sessions sessions;
+    auto moved = sessions.Begin(board).Get<DVQ_GoHazardRule>(2);
+    Make<DVQ_GoHazardRule>(*sessions.design, "made").IncludeChildRule(moved);
+    sessions.Save();
+    DVQ_GoHazardRule made;
+    ASSERT_TRUE(made.GetByName(&sessions.Begin(without), "made"));
+    made.Delete();
+    sessions.Save();
+    EXPECT_EQ(1, sessions.Begin(board).Get<DVQ_GoHazardRule>(1).GetChildRuleCount());
 }

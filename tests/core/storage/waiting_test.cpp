@@ -285,6 +285,16 @@ TEST(Lists, OfUsersStayTheirsWhenClientsAddToThem)
     EXPECT_EQ(1, sessions.Begin(board).Get<DVQ_BeoVariant>(1).GetBeoComponentCount());
 }
 
+TEST(Lists, TellNothingOfLinksThatDontComeAbout)
+{
+    Sessions sessions, others;
+    auto net = sessions.Begin(Named<DVQ_BeoNet>(1)).Get<DVQ_BeoNet>(1);
+    auto pair = others.Begin(Named<DVQ_BeoDiffPair>(2)).Get<DVQ_BeoDiffPair>(2);
+    net.IncludeBeoDiffPair(pair);
+    const std::string saved = sessions.Save();
+    EXPECT_EQ(saved.npos, saved.find("member 2")) << saved;
+}
+
 // What waits speaks of them all the same.
 TEST(Lists, OfUsersMayBeRenamedWhileMembersAreMissing)
 {

@@ -217,7 +217,8 @@ bool Decided::HasDouble(const RandomBoard& now) const
 bool Decided::HasHomeless(const RandomBoard& now) const
 {
     return std::ranges::any_of(m_all, [&](const Decision& each) {
-        const bool isAlone = each.isSentAgain && (each.isTakenBack || IsDeleted(OwnerOf(each.thing, now), now));
+        const bool isAlone = each.isSentAgain && now.things.contains(each.thing) &&
+                             (each.isTakenBack || IsDeleted(OwnerOf(each.thing, now), now));
         return (each.isLeftOver && each.target) || isAlone;
     });
 }

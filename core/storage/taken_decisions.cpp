@@ -24,6 +24,7 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
                  object, (relation.link ? relation.farEnd : relation.id)->id))
             keepOther(other);
     }
+    NumberSections();
 }
 
 void TakenDecisions::Leave(iDBObject& object)
@@ -63,7 +64,6 @@ void TakenDecisions::Keep(iDBObject& object, bool isLeaving)
         return;
     m_kept.insert(&object);
     iStorageItem* const item = ItemIn(m_document.Root(), table.type, m_items.Of(object));
-    NumberSections();
     if (item)
         Save(object, *item, isLeaving);
 }

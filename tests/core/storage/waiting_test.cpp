@@ -16,6 +16,7 @@
 #include "schema/constraints/CsoPin.h"
 #include "schema/constraints/CsoPinSet.h"
 #include "schema/general/GoAttribute.h"
+#include "schema/verification/GoHazardData.h"
 #include "schema/verification/GoHazardRule.h"
 #include "tests/core/sessions.h"
 
@@ -404,6 +405,20 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
             sessions.Save();
         EXPECT_EQ(decided, described(sessions.Begin(board))) << "the next session";
     }
+}
+
+TEST(Decisions, KnowTheTakenPlaceOfAPartAmongItsNamesakes)
+{
+    const Sessions::Board board{{Uid<DVQ_GoHazardRule>(1), {Name("Spacing")}},
+                                {Uid<DVQ_GoHazardRule>(2), {Name("Spacing")}},
+                                {Uid<DVQ_GoHazardData>(1), {Name("Too close")}}};
+    Sessions sessions;
+    const Design& design = sessions.Begin(board);
+    auto finding = design.Get<DVQ_GoHazardData>(1);
+    design.Get<DVQ_GoHazardRule>(2).IncludeGoHazardData(finding);
+    sessions.design->OnDeleteObject(Uid<DVQ_GoHazardRule>(2));
+    sessions.Save();
+    EXPECT_EQ(1, sessions.Begin(board).Get<DVQ_GoHazardRule>(2).GetGoHazardDataCount());
 }
 
 TEST(Decisions, LeavePartsWhereTheirClientHasThemWhileTheirNewPlaceIsMissing)

@@ -117,10 +117,7 @@ void Story::Save()
     m_design->Save(board.GetRoot(), false);
     m_design->Save(decisions.GetRoot(), true);
     EXPECT_TRUE(board.Save(m_folder / "board.xml") && decisions.Save(m_folder / "decisions.xml"));
-    // Things without a name don't come back from a file.
-    const auto isNameless = [](const auto& each) { return each.second.name.empty(); };
-    m_isFromFiles =
-        !m_decided.HasHomeless(m_sent) && m_chance.Below(3) == 0 && std::ranges::none_of(m_sent.things, isNameless);
+    m_isFromFiles = m_chance.Below(3) == 0 && IsWholeInFiles();
     m_decided.Save(m_sent, m_isFromFiles);
 }
 

@@ -42,6 +42,12 @@ private:
     void Restore();
     void GoOn();
     void ReceiveAgain();
+
+    // What no story tries, since the pages tell users of it.
+    bool IsTooEarly(const Decision& decision) const;                // before the first load has ended
+    bool LeavesTraces(int number, const RandomBoard& before) const; // when the client changes it
+    bool IsWholeInFiles() const;
+
     int AnyThere()
     {
         return m_client.Any([&](const Thing& each) { return m_there.contains(each.sort->sender); });

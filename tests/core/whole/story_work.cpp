@@ -42,18 +42,7 @@ void Story::Decide(bool isComplete)
         if (const int place = m_sent.things.at(thing).place; place && decision.kind == TakeOut)
             decision.target = place;
     }
-    // Nets aren't made yet, what waits for a part of something deleted has no path any more, what waits for itself
-    // comes back with it, and what waits for a list still counts.
-    const bool isDecided = std::ranges::any_of(
-        m_decided.All(), [&](const Decision& each) { return each.thing == thing || each.target == thing; });
-    // A pin's name begins with that of its component, which may wait, as may the pin's own.
-    const bool isNameOpen = &sort == &Pin && std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
-        return each.kind == NewName && (each.thing == thing || each.thing == m_sent.things.at(thing).owner);
-    });
-    if (!isComplete &&
-        (decision.kind == Coupling || (isNameOpen && (decision.kind == NewName || decision.kind == Move)) ||
-         (decision.kind == Deletion && (m_client.IsOwner(thing) || isDecided)) ||
-         (decision.IsAboutList() && isDecided)))
+    if (!isComplete && IsTooEarly(decision))
         return;
     if (decision.kind == Own)
         decision.name = "Note " + decision.text;
@@ -118,37 +107,8 @@ void Story::GoOn()
     for (const auto& [number, thing] : m_sent.things)
         if (!things.contains(number))
             gone.push_back(number);
-    const auto isSpared = [&](int number) {
-        if (!number)
-            return true;
-        const Thing& thing = (things.contains(number) ? things : before.board.things).at(number);
-        const auto old = m_sent.things.find(number);
-        const bool isKnown = old != m_sent.things.end();
-        // The exchange takes no relation back, also for one to what a user has deleted; the electrical net of a former
-        // signal stays, and from the files alone, so does what is known of namesakes.
-        const auto isGone = [&](int parent) {
-            return m_sent.things.contains(parent) && m_decided.IsDeleted(parent, m_sent);
-        };
-        const bool isNowhere = !thing.place || isGone(thing.place);
-        const bool leavesPlace =
-            isKnown && things.contains(number) &&
-            ((old->second.owner != thing.owner && isGone(thing.owner)) ||
-             (old->second.place && (thing.sort->canBeInSeveral ? old->second.place != thing.place : isNowhere)));
-        const bool isNamesake = isKnown && m_sent.Called(*thing.sort, old->second.name, old->second.owner).size() > 1;
-        const bool leavesTraces = thing.sort == &Signal || leavesPlace || (m_isFromFiles && isNamesake);
-        // The moved pins take on the name of a component that is sent.
-        const bool hasMovedPins = std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
-            return each.kind == Decision::Move && each.target == number && m_sent.things.contains(each.thing) &&
-                   m_sent.things.at(each.thing).sort == &Pin;
-        });
-        // Where a file lacks what users have deleted, that waits for whatever comes under the name.
-        const auto isDeleted = [&](int known) { return m_decided.IsDeleted(known, m_sent); };
-        const bool isAwaited =
-            m_isFromFiles && ((isKnown && isDeleted(number)) ||
-                              std::ranges::any_of(m_sent.Called(*thing.sort, thing.name, thing.owner), isDeleted));
-        return !m_there.contains(thing.sort->sender) || leavesTraces || hasMovedPins || isAwaited;
-    };
-    if (std::ranges::any_of(sent, isSpared) || std::ranges::any_of(gone, isSpared)) {
+    const auto leavesTraces = [&](int number) { return !number || LeavesTraces(number, before.board); };
+    if (std::ranges::any_of(sent, leavesTraces) || std::ranges::any_of(gone, leavesTraces)) {
         m_client = before;
         return;
     }

@@ -1,0 +1,66 @@
+// What no story tries, since docs/storage.md or docs/exchange.md tells users what comes of it.
+
+#include "tests/core/whole/story.h"
+
+bool Story::IsTooEarly(const Decision& decision) const
+{
+    using enum Decision::Kind;
+    const int thing = decision.thing;
+    const auto isAnyDecided = [&](auto isMeant) { return std::ranges::any_of(m_decided.All(), isMeant); };
+    const bool isDecided =
+        isAnyDecided([&](const Decision& each) { return each.thing == thing || each.target == thing; });
+    const bool isNamed = isAnyDecided([&](const Decision& each) {
+        return each.kind == NewName && (each.thing == thing || each.thing == m_sent.things.at(thing).owner);
+    });
+    switch (decision.kind) {
+    case Coupling: // no electrical net is there yet
+        return true;
+    case Deletion: // what waits for it, or for its parts, would wait on
+        return isDecided || m_client.IsOwner(thing);
+    case PutIn:
+    case TakeOut: // what waits for the list still comes
+        return isDecided;
+    case NewName:
+    case Move: // a pin's name begins with that of its component, and both may wait
+        return isNamed && m_sent.things.at(thing).sort == &Pin;
+    default:
+        return false;
+    }
+}
+
+bool Story::LeavesTraces(int number, const RandomBoard& before) const
+{
+    const auto now = m_client.board.things.find(number);
+    const bool isThere = now != m_client.board.things.end();
+    const Thing& thing = isThere ? now->second : before.things.at(number);
+    if (thing.sort == &Signal || !m_there.contains(thing.sort->sender)) // its electrical net stays
+        return true;
+    const auto isDeleted = [&](int each) { return m_sent.things.contains(each) && m_decided.IsDeleted(each, m_sent); };
+    // The moved pins take on the name of a component that is sent.
+    if (std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
+            return each.kind == Decision::Move && each.target == number && m_sent.things.contains(each.thing) &&
+                   m_sent.things.at(each.thing).sort == &Pin;
+        }))
+        return true;
+    // A file lacks what users have deleted, so that waits for whatever comes under the name.
+    if (m_isFromFiles &&
+        (isDeleted(number) || std::ranges::any_of(m_sent.Called(*thing.sort, thing.name, thing.owner), isDeleted)))
+        return true;
+    const auto known = m_sent.things.find(number);
+    if (known == m_sent.things.end())
+        return false;
+    // An object that a file has as one of several counts as such.
+    const Thing& old = known->second;
+    if (m_isFromFiles && m_sent.Called(*old.sort, old.name, old.owner).size() > 1)
+        return true;
+    // The exchange takes no relation back, also for one to what a user has deleted.
+    const bool isNowhere = !thing.place || isDeleted(thing.place);
+    const bool staysThere = old.place && (thing.sort->canBeInSeveral ? old.place != thing.place : isNowhere);
+    return isThere && (staysThere || (old.owner != thing.owner && isDeleted(thing.owner)));
+}
+
+bool Story::IsWholeInFiles() const
+{
+    return !m_decided.HasHomeless(m_sent) &&
+           std::ranges::none_of(m_sent.things, [](const auto& each) { return each.second.name.empty(); });
+}

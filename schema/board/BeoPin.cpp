@@ -38,6 +38,16 @@ static EPinType PinTypeOf(EBeePinChainedType type)
     }
 }
 
+// A file has it with the name of the component where a user had called that otherwise.
+[[gnu::cold]] static SYS_String WithoutComponent(const DVQ_BeoPin& pin, const SYS_String& shortName,
+                                                 const DVQ_BeoComponent& component)
+{
+    if (shortName != pin.GetName())
+        return shortName;
+    const SYS_String item = Note::Read<SYS_String>(component, Note::ItemRead);
+    return SYS_String(shortName.substr(shortName.starts_with(item + ".") ? item.size() + 1 : shortName.rfind('.') + 1));
+}
+
 // What a user calls the pin stays, behind the name that the component has by now.
 [[gnu::cold]] static void MoveUsersName(DVQ_BeoPin& pin, const SYS_String& clientName,
                                         const SYS_String& formerComponent, const SYS_String& component)
@@ -68,7 +78,9 @@ void DVQ_BeoPin::UpdatePinName(const SYS_String& formerComponent)
     if (const auto clientName = Note::Read<SYS_String>(*this, ClientNameID()); !clientName.empty())
         return MoveUsersName(*this, clientName, formerComponent, name);
 
-    const SYS_String shortName = SDB_BeoPin::GetShortName();
+    SYS_String shortName = SDB_BeoPin::GetShortName();
+    if (shortName.find('.') != shortName.npos)
+        SetShortName(shortName = WithoutComponent(*this, shortName, component));
     // Until the component's name arrives, a suffix would stay for a clash that is none.
     const bool mayBeAlike = name.empty();
     name += '.';

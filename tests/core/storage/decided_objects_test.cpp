@@ -263,6 +263,20 @@ TEST(Decisions, StayWithRenamedPinsWhenTheirClientRenamesTheComponent)
     }
 }
 
+TEST(Decisions, OnTheNameOfAComponentLeaveThoseOfItsPinsAlsoAfterAFile)
+{
+    const DVQ_UID component = Uid<DVQ_BeoComponent>(1);
+    for (const char* name : {"U1", "U5"}) {
+        Sessions sessions;
+        sessions.Begin({{component, {Name("U1")}}, {Uid<DVQ_BeoPin>(1), {Name("A.5"), Parent(component)}}});
+        sessions.design->Get<DVQ_BeoComponent>(1).SetName("CPU");
+        sessions.Save();
+        sessions.BeginFromFiles();
+        sessions.Receive({{component, {Name(name)}}});
+        EXPECT_EQ(name + std::string(".A.5"), sessions.design->Get<DVQ_BeoPin>(1).GetName());
+    }
+}
+
 TEST(Decisions, StayWithRenamedPinsOfRenamedComponentsThatAreDrawnAgain)
 {
     Sessions sessions;

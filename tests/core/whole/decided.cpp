@@ -30,7 +30,7 @@ void Decided::Apply(const RandomBoard& now)
 void Decided::LoadAgain(const RandomBoard& now)
 {
     for (Decision& each : m_all)
-        each.isSentAgain &= each.isTakenBack;
+        each.isSentAgain = false;
     Apply(now);
 }
 
@@ -120,6 +120,7 @@ void Decided::Add(const Decision& decision, const RandomBoard& now)
             return true;
         return each.thing == decision.thing &&
                ((decision.kind == Decision::Deletion && !isPart) || isSame ||
+                (decision.kind == Decision::NewName && each.kind == Decision::NewName) ||
                 (decision.kind == Decision::Net && each.kind == Decision::Net) || (isPlace(decision) && isPlace(each)));
     });
     // A pin's name begins with that of the component in which it lies while its new place is missing.

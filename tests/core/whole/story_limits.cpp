@@ -42,9 +42,10 @@ bool Story::LeavesTraces(int number, const RandomBoard& before) const
                    m_sent.things.at(each.thing).sort == &Pin;
         }))
         return true;
-    // A file lacks what users have deleted, so that waits for whatever comes under the name.
-    if (m_isFromFiles &&
-        (isDeleted(number) || std::ranges::any_of(m_sent.Called(*thing.sort, thing.name, thing.owner), isDeleted)))
+    // A file lacks what users have deleted. So that waits for whatever comes under the name, and isn't known as a UID.
+    if (m_isFromFiles && std::ranges::any_of(m_sent.things, [&](const auto& each) {
+            return each.second.sort == thing.sort && isDeleted(each.first);
+        }))
         return true;
     const auto known = m_sent.things.find(number);
     if (known == m_sent.things.end())
@@ -56,7 +57,7 @@ bool Story::LeavesTraces(int number, const RandomBoard& before) const
     // The exchange takes no relation back, also for one to what a user has deleted.
     const bool isNowhere = !thing.place || isDeleted(thing.place);
     const bool staysThere = old.place && (thing.sort->canBeInSeveral ? old.place != thing.place : isNowhere);
-    return isThere && (staysThere || (old.owner != thing.owner && isDeleted(thing.owner)));
+    return isThere && (staysThere || (isDeleted(thing.owner) && !isDeleted(number)));
 }
 
 bool Story::IsWholeInFiles() const

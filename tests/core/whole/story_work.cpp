@@ -130,9 +130,9 @@ void Story::GoOn()
 // What the client sends is its own from then on, so the host keeps the decisions meanwhile. Within a session UIDs last.
 void Story::ReceiveAgain()
 {
+    if (m_decided.HasRestored()) // parts that are still there keep what users gave them
+        return;
     text += "all is sent again; ";
-    if (m_decided.HasRestored()) // parts that are still there would keep what users gave them
-        m_design->OnEndLoad();
     const std::set<const Sort*> lasting = m_sent.lasting;
     CallLasting({AllSorts.begin(), AllSorts.end()});
     const cStorageTree decisions;

@@ -88,6 +88,11 @@ template <class Visit> void ClientView::ForNumbered(const TypeFacts& type, Visit
         if (deletion.uid && !deletion.isGone)
             visit(*deletion.uid, name, owner);
     });
+    const iDatabase& root = *design.GetObject();
+    if (const auto taken = gone.find(&type); taken != gone.end())
+        for (const auto& [uid, object] : taken->second)
+            if (!object.SentAgain(type, root))
+                visit(uid, object.name, object.Owner(root));
 }
 
 // Whether no client has sent an object of the type in this session.

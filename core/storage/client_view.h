@@ -52,6 +52,8 @@ public:
     SDB_Database& design;
     Deletions& deletions;
     std::unordered_set<const iDBObject*> doomed; // a document that is being loaded deletes them
+    // What clients have taken away since the view began, by UID.
+    std::unordered_map<const TypeFacts*, std::unordered_map<std::int64_t, Deletions::Deletion>> gone;
 
 private:
     template <class Visit> void ForDeleted(const TypeFacts& type, Visit visit) const;

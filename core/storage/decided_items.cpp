@@ -65,7 +65,7 @@ SYS_String DecidedItems::Of(const ClientOwner& owner)
         return NameItem(*owner.object);
     if (const Deletions::Deletion* const deletion = m_view.deletions.OfOwner(owner))
         return Of(*owner.type, *deletion);
-    const auto& gone = m_gone[owner.type];
+    const auto& gone = m_view.gone[owner.type];
     const auto found = gone.find(owner.uid);
     return found == gone.end() ? SYS_String() : Of(*owner.type, found->second);
 }
@@ -75,7 +75,7 @@ void DecidedItems::Leave(iDBObject& object)
     if (const auto uid = ClientUIDOf(object)) {
         const StorageTable& table = StorageTable::Of(object);
         const ClientOwner owner(table, object);
-        Deletions::Deletion& gone = m_gone[&table.type][*uid];
+        Deletions::Deletion& gone = m_view.gone[&table.type][*uid];
         gone = {ClientNameOf(table, object).c_str(), uid, owner.type, owner.uid};
         if (const auto named = m_names.find(&object); named != m_names.end())
             m_names[&gone] = named->second;

@@ -49,7 +49,6 @@ private:
     const iDBObject* m_leaving = nullptr;
     std::unordered_set<const iDBObject*> m_wanted;       // decided on, or named by what is
     std::unordered_map<const void*, SYS_String> m_names; // by object or deletion
-    std::unordered_map<const TypeFacts*, std::unordered_map<std::int64_t, Deletions::Deletion>> m_gone; // by UID
 };
 
 } // namespace sdb

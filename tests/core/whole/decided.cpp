@@ -44,8 +44,7 @@ void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
             const bool isInDeleted = each.IsAboutList() && IsDeleted(each.target, now);
             return isInDeleted || (each.kind != Decision::Deletion && IsDeleted(each.thing, now));
         });
-    // A file lacks what was deleted, until its client sends it.
-    std::erase_if(m_all, [&](const Decision& each) { return each.isTakenBack && (each.then || !isNextFromFiles); });
+    std::erase_if(m_all, [](const Decision& each) { return each.isTakenBack; });
     const auto saved = std::make_shared<RandomBoard>(now);
     const auto last = std::make_shared<RandomBoard>(now);
     for (const auto& [number, thing] : m_last->things)
@@ -167,6 +166,16 @@ void Decided::Restore(const Sort& sort, const std::string& path, const RandomBoa
     std::erase_if(m_all, [](const Decision& each) { return each.then && each.isTakenBack; });
 }
 
+void Decided::PutWaitingFirst()
+{
+    std::ranges::stable_partition(m_all, [](const Decision& each) {
+        if (!each.then)
+            return false;
+        // A pin's name begins with that of its component, as this was called by then.
+        return each.kind != Decision::NewName || each.then->things.at(each.thing).sort != &Pin;
+    });
+}
+
 void Decided::AddListed(const RandomBoard& now)
 {
     std::set<int> listed;
@@ -218,8 +227,8 @@ bool Decided::HasDouble(const RandomBoard& now) const
 bool Decided::HasHomeless(const RandomBoard& now) const
 {
     return std::ranges::any_of(m_all, [&](const Decision& each) {
-        const bool isAlone = each.isSentAgain && now.things.contains(each.thing) &&
-                             (each.isTakenBack || IsDeleted(OwnerOf(each.thing, now), now));
+        const bool isAlone =
+            each.isSentAgain && now.things.contains(each.thing) && IsDeleted(OwnerOf(each.thing, now), now);
         return (each.isLeftOver && each.target) || isAlone;
     });
 }

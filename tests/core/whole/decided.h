@@ -42,10 +42,7 @@ private:
     // Once users have changed in which places a thing is, the one that its client tells is among them.
     void AddListed(const RandomBoard& now);
     // What is there now counts more than what has waited.
-    void PutWaitingFirst()
-    {
-        std::ranges::stable_partition(m_all, [](const Decision& each) { return bool(each.then); });
-    }
+    void PutWaitingFirst();
     int OwnerOf(int number, const RandomBoard& now) const;
     // Maybe in something that does.
     bool LiesIn(int number, int place, const RandomBoard& now) const;

@@ -10,7 +10,8 @@ bool Story::IsTooEarly(const Decision& decision) const
     const bool isDecided =
         isAnyDecided([&](const Decision& each) { return each.thing == thing || each.target == thing; });
     const bool isNamed = isAnyDecided([&](const Decision& each) {
-        return each.kind == NewName && (each.thing == thing || each.thing == m_sent.things.at(thing).owner);
+        return (each.kind == NewName || each.kind == Move) &&
+               (each.thing == thing || each.thing == m_sent.things.at(thing).owner);
     });
     switch (decision.kind) {
     case Coupling: // no electrical net is there yet
@@ -62,6 +63,7 @@ bool Story::LeavesTraces(int number, const RandomBoard& before) const
 
 bool Story::IsWholeInFiles() const
 {
-    return !m_decided.HasHomeless(m_sent) &&
+    // Of what was taken back, a file knows nothing.
+    return !m_decided.HasRestored() && !m_decided.HasHomeless(m_sent) &&
            std::ranges::none_of(m_sent.things, [](const auto& each) { return each.second.name.empty(); });
 }

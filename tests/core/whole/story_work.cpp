@@ -86,6 +86,8 @@ void Story::Restore()
     const Decision* const deletion = all.empty() ? nullptr : &all[m_chance.Below(int(all.size()))];
     if (!deletion || deletion->kind != Decision::Deletion)
         return;
+    if (m_isFromFiles && !m_sent.fresh.contains(deletion->thing)) // the file knows nothing of it
+        return;
     const RandomBoard& board = deletion->then ? *deletion->then : m_sent;
     const Sort& sort = *board.things.at(deletion->thing).sort;
     const std::string path = board.Path(deletion->thing);

@@ -56,7 +56,8 @@ SYS_String DecidedItems::Of(const TypeFacts& type, const Deletions::Deletion& de
         return known->second;
     const ClientOwner owner = deletion.Owner(*m_view.design.GetObject());
     const SYS_String name = m_view.deletions.NameOf(type, deletion, *m_view.design.GetObject());
-    return m_names[&deletion] = Make({type, name, deletion.uid, true, owner.type, Of(owner)}, ClientKeyOf(name, owner));
+    return m_names[&deletion] = Make({type, name, deletion.uid, true, owner.type, Of(owner), deletion.hadNamesakes},
+                                     ClientKeyOf(name, owner));
 }
 
 SYS_String DecidedItems::Of(const ClientOwner& owner)

@@ -143,8 +143,9 @@ void Deletions::Enter(iDBObject& object)
     const ClientOwner owner(table, object);
     if (uid && owner.type)
         m_parts.insert({{owner.type, owner.uid}, {&table.type, *uid}});
-    known.items.insert_or_assign(item, Deletion{name.c_str(), uid, owner.type, owner.uid, isKnown, IsUIDLocked(object),
-                                                Authorship::Present() == Author::Nobody});
+    known.items.insert_or_assign(item,
+                                 Deletion{name.c_str(), uid, owner.type, owner.uid, isKnown, IsUIDLocked(object),
+                                          Authorship::Present() == Author::Nobody, false, HadNamesakes(table, object)});
 }
 
 } // namespace sdb

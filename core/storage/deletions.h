@@ -20,6 +20,7 @@ public:
         bool wasSent = false;  // in this session
         bool isVoid = false;   // taken back, or followed from another one. Clients are still known to have sent it
         bool isGone = false;   // a client has taken the object away, too
+        bool hadNamesakes = false;
 
         ClientOwner Owner(const qor_ns::SDBAIF::iDatabase& design) const { return {ownerType, ownerUID, design}; }
         // The object, once a client has sent it again.

@@ -290,6 +290,17 @@ TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoAfterSessionsFromFiles)
     EXPECT_EQ(1, sessions.design->GetCount(&Design::DBUID_GoHazardRule));
 }
 
+TEST(DeletedObjects, AreTakenForNoOtherWhenTheirNamesakesWereDeletedBeforeAFile)
+{
+    Sessions sessions;
+    sessions.Begin(Namesakes({1, 2}));
+    Delete<DVQ_GoHazardRule>(*sessions.design, 1);
+    sessions.Save();
+    Delete<DVQ_GoHazardRule>(sessions.BeginFromFiles(), 2);
+    sessions.Save();
+    EXPECT_EQ(1, sessions.Begin(Namesakes({3})).GetCount(&Design::DBUID_GoHazardRule));
+}
+
 // What waits still tells how clients numbered them before.
 TEST(DeletedObjects, StayAwayWhenNoneOfTheirTypeIsLeft)
 {

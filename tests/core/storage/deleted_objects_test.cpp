@@ -350,6 +350,45 @@ TEST(DeletedObjects, StayAwayWhenWhatTheyBelongToIsDrawnAgain)
     EXPECT_EQ(0, sessions.Begin(part(2)).GetCount(&Design::DBUID_GoAttribute));
 }
 
+TEST(DeletedObjects, AreToldFromOthersThatHadTheirUIDsInAnotherSession)
+{
+    Sessions sessions;
+    Delete<DVQ_BeoVia>(sessions.Begin(Vias({1, 2, 3})), 1);
+    sessions.Save();
+    Delete<DVQ_BeoVia>(sessions.Begin(Vias({1, 2})), 1);
+    sessions.Save();
+    EXPECT_EQ(2, sessions.Begin(Vias({1, 2, 3})).GetCount(&Design::DBUID_BeoVia));
+}
+
+TEST(DeletedObjects, AreToldFromThoseOfUsersWhateverTheirUIDs)
+{
+    const DVQ_UID sheet = Uid<DVQ_FeoSheet>(1);
+    Sessions::Board board{{sheet, {Name("A")}}, {Uid<DVQ_FeoSheet>(2), {Name("B")}}};
+    for (const int uid : {2, 3})
+        board.push_back({Uid<DVQ_FeoSymbolInstance>(uid), {Name("I1"), Parent(sheet)}});
+    Sessions sessions;
+    const Design& design = sessions.Begin(board);
+    auto moved = design.Get<DVQ_FeoSymbolInstance>(3);
+    design.Get<DVQ_FeoSheet>(2).IncludeFeoSymbolInstance(moved);
+    Delete<DVQ_FeoSymbolInstance>(design, 2);
+    auto mine = Make<DVQ_FeoSymbolInstance>(design, "I1");
+    design.Get<DVQ_FeoSheet>(1).IncludeFeoSymbolInstance(mine);
+    const Snapshot left = SnapshotOf(design);
+    sessions.Save();
+    EXPECT_EQ("", Differences(left, SnapshotOf(sessions.Begin(board))));
+}
+
+TEST(DeletedObjects, StayAwayWhenOnlyTheirClientSendsThemAgainWithoutTheirOwner)
+{
+    Sessions sessions;
+    const Design& design = sessions.Begin(SmallDesign());
+    Delete<DVQ_FeoSymbolInstance>(design, 11);
+    Delete<DVQ_FeoSheet>(design, 1);
+    sessions.Receive({{Uid<DVQ_FeoSymbolInstance>(11), {Name("I1"), Parent(Uid<DVQ_FeoSheet>(1))}}});
+    sessions.Save();
+    EXPECT_FALSE(DVQ_FeoSymbolInstance().FindByUID(11, &sessions.Begin(SmallDesign())));
+}
+
 TEST(DeletedObjects, StayReplacedWhenTheirClientBringsThemBackLater)
 {
     Sessions sessions;

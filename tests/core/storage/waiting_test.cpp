@@ -11,6 +11,7 @@
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoVariant.h"
+#include "schema/board/BeoVia.h"
 #include "schema/constraints/CsoElecNet.h"
 #include "schema/constraints/CsoPhyNet.h"
 #include "schema/constraints/CsoPin.h"
@@ -419,6 +420,32 @@ TEST(Decisions, KnowTheTakenPlaceOfAPartAmongItsNamesakes)
     sessions.design->OnDeleteObject(Uid<DVQ_GoHazardRule>(2));
     sessions.Save();
     EXPECT_EQ(1, sessions.Begin(board).Get<DVQ_GoHazardRule>(2).GetGoHazardDataCount());
+}
+
+TEST(Decisions, KnowTheTakenOwnerOfAMovedPartByItsUID)
+{
+    const DVQ_UID via = Uid<DVQ_BeoVia>(2), value = Uid<DVQ_GoAttribute>(1);
+    const Sessions::Board board{
+        {Uid<DVQ_BeoNet>(1), {Name("GND")}}, {Uid<DVQ_BeoVia>(1)}, {via}, {value, {Name("Value"), Parent(via)}}};
+    Sessions sessions;
+    auto moved = sessions.Begin(board).Get<DVQ_GoAttribute>(1);
+    sessions.design->Get<DVQ_BeoNet>(1).IncludeGoAttribute(moved);
+    sessions.design->OnDeleteObject(via);
+    sessions.design->OnDeleteObject(value);
+    sessions.Save();
+    EXPECT_EQ(1, sessions.Begin(board).Get<DVQ_BeoNet>(1).GetGoAttributeCount());
+}
+
+// Of two, a file has only the one that is left.
+TEST(Decisions, WaitForOneOfSeveralAlsoWhenAFileHasNoOther)
+{
+    const auto rule = [](int uid) { return Update{Uid<DVQ_GoHazardRule>(uid), {Name("Spacing")}}; };
+    Sessions sessions;
+    sessions.Begin({rule(1)}).Get<DVQ_GoHazardRule>(1).SetAuthor("mine");
+    sessions.Save();
+    sessions.Begin({rule(1), rule(2)}).Get<DVQ_GoHazardRule>(1).Delete();
+    sessions.Save();
+    EXPECT_EQ("", sessions.BeginFromFiles().Get<DVQ_GoHazardRule>(2).GetAuthor());
 }
 
 TEST(Decisions, LeavePartsWhereTheirClientHasThemWhileTheirNewPlaceIsMissing)

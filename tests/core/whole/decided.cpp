@@ -168,7 +168,7 @@ void Decided::Restore(const Sort& sort, const std::string& path, const RandomBoa
 
 void Decided::PutWaitingFirst()
 {
-    std::ranges::stable_partition(m_all, [](const Decision& each) {
+    std::stable_partition(m_all.begin(), m_all.end(), [](const Decision& each) {
         if (!each.then)
             return false;
         // A pin's name begins with that of its component, as this was called by then.

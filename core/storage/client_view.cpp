@@ -36,10 +36,11 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
     return {std::ranges::lower_bound(all, key, {}, &Known::key), std::ranges::upper_bound(all, key, {}, &Known::key)};
 }
 
-bool ClientView::AreCalled(const TypeFacts& type, std::size_t key, int atLeast)
+bool ClientView::AreSeveralCalled(const TypeFacts& type, std::size_t key)
 {
+    int count = 0;
     for (const Known& known : Called(type, key)) // maybe thousands
-        if (known.isSent && --atLeast == 0)
+        if (known.isSent && ++count > 1)
             return true;
     return false;
 }

@@ -30,8 +30,8 @@ public:
 
     // What clients call alike within one owner, in the order of the objects.
     Namesakes Called(const TypeFacts& type, std::size_t key);
-    // Whether clients call so many alike.
-    bool AreCalled(const TypeFacts& type, std::size_t key, int atLeast);
+    // Whether clients call several alike.
+    bool AreSeveralCalled(const TypeFacts& type, std::size_t key);
     // Whether something that clients call so is there or may come again.
     bool MayBeCalled(const TypeFacts& type, std::size_t key);
     // Whether the host has deleted what the object belonged to, maybe with others between them.

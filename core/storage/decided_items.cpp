@@ -97,8 +97,8 @@ SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_Strin
         item = former;
     else if (!name.isSent && m_view.MayBeCalled(name.type, key)) // these come under the plain name
         item = name.name + MarkOf(-1) + end;                     // no UID
-    else if (name.isSent && (name.name.empty() ||
-                             (name.uid && (name.hadNamesakes || isThere(item) || m_view.AreCalled(name.type, key, 2)))))
+    else if (name.isSent && (name.name.empty() || (name.uid && (name.hadNamesakes || isThere(item) ||
+                                                                m_view.AreSeveralCalled(name.type, key)))))
         item = name.name + MarkOf(name.uid) + end;
     for (int number = -2; isThere(item); --number)
         item = name.name + MarkOf(number) + end;

@@ -14,7 +14,7 @@ namespace sdb {
 std::optional<std::int64_t> ClientUIDOf(const iDBObject& object)
 {
     const auto uid = SavedUID(object);
-    return IsNumberedByClient(object) || IsUIDLocked(object) ? uid : std::nullopt;
+    return uid && (*uid < FirstOwnUID || IsUIDLocked(object)) ? uid : std::nullopt;
 }
 
 SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
@@ -34,7 +34,7 @@ SYS_String ClientNameOf(const StorageTable& table, iDBObject& object)
     int formerOwner = 0; // a user has moved the object out of it
     if (!table.qualifier || !object.GetProp(&ClientOwnerID(), formerOwner, 1) || !formerOwner)
         return name;
-    iDBObject* const owner = ClientOwner(table, object).object;
+    iDBObject* const owner = ClientOwnerOf(table, object).object;
     return owner ? NameBehind(table, ClientNameOf(StorageTable::Of(*owner), *owner), name) : name;
 }
 
@@ -52,17 +52,25 @@ iDBObject* PresentOwnerOf(const StorageTable& table, const iDBObject& object)
     return table.qualifier ? object.GetParent(table.qualifier) : nullptr;
 }
 
-ClientOwner::ClientOwner(const StorageTable& table, const iDBObject& owned) : object(PresentOwnerOf(table, owned))
+ClientObject FindClientObject(const TypeFacts* type, std::int64_t uid, const iDatabase& design)
 {
+    return {type, uid, type ? design.GetByUID(type->id, uid) : nullptr};
+}
+
+ClientObject ClientOwnerOf(const StorageTable& table, const iDBObject& object)
+{
+    iDBObject* const present = PresentOwnerOf(table, object);
+    std::int64_t uid = -1;
     // Clients know nothing of where one of the host's own is, but the host may have deleted its owner.
-    if (int number = 0; !(object && !IsKnownToClients(owned)) && owned.GetProp(&ClientOwnerID(), number, 1) && number) {
-        type = TypeOf(number);
-        owned.GetProp(&ClientOwnerID(), uid);
-        object = type ? owned.GetDatabase()->GetByUID(type->id, uid) : nullptr;
-    } else if (object) {
-        type = TypeOf(object->GetTypeID()->id);
-        object->GetUID(uid);
+    if (int number = 0;
+        !(present && !IsKnownToClients(object)) && object.GetProp(&ClientOwnerID(), number, 1) && number) {
+        object.GetProp(&ClientOwnerID(), uid);
+        return FindClientObject(TypeOf(number), uid, *object.GetDatabase());
     }
+    if (!present)
+        return {};
+    present->GetUID(uid);
+    return {TypeOf(present->GetTypeID()->id), uid, present};
 }
 
 void SetClientOwner(iDBObject& object, const iDBObject& owner)
@@ -84,51 +92,14 @@ bool HadNamesakes(const StorageTable& table, const iDBObject& object)
     return path.name != path.NameWithout(SavedUID(object));
 }
 
-std::size_t ClientKeyOf(std::string_view name, iDBObject* owner)
+std::size_t ClientKeyOf(std::string_view name, const ClientObject& owner)
 {
-    if (!owner)
-        return std::hash<std::string_view>()(name);
-    const SYS_String ownerName = ClientNameOf(StorageTable::Of(*owner), *owner);
+    if (!owner.object)
+        return std::hash<std::string_view>()(name) + std::size_t(owner.uid + 1);
+    const SYS_String ownerName = ClientNameOf(StorageTable::Of(*owner.object), *owner.object);
     if (name.starts_with(ownerName + "."))
         name.remove_prefix(ownerName.size() + 1);
-    return std::hash<std::string_view>()(name) * 31 + std::hash<const void*>()(owner);
-}
-
-std::size_t ClientKeyOf(std::string_view name, const ClientOwner& owner)
-{
-    return ClientKeyOf(name, owner.object) + (owner.object ? 0 : std::size_t(owner.uid + 1));
-}
-
-static SYS_String ClientNameIn(const StorageTable& table, iStorageItem& item)
-{
-    const auto uid = UIDIn(item);
-    const SYS_String name(std::string(ItemPath(table, item.ViewName()).NameWithout(uid)));
-    const SYS_String told = NameIn(table, item);
-    return !uid && name.starts_with(told + "\n") ? told : name; // a number may stand behind it
-}
-
-void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem& item, const iDBObject* owner)
-{
-    if (!IsKnownToClients(object) || IsUIDLocked(object)) // then clients tell it themselves
-        return;
-    const SYS_String name = ClientNameIn(table, item);
-    SYS_String knownName;
-    if (object.GetProp(&ClientNameID(), knownName); name != (knownName.empty() ? NameInPath(table, object) : knownName))
-        object.SetProp(&ClientNameID(), name);
-    // The name of a pin begins with that of the component to which its client has given it.
-    const iDBObject* const present = table.qualifier ? object.GetParent(table.qualifier) : nullptr;
-    const std::size_t end = name.rfind('.');
-    if (present && end != name.npos && !name.starts_with(StoredName(*present) + ".")) {
-        const Authorship library(Author::Library);
-        owner = object.GetDatabase()->GetByKnownName(present->GetTypeID(), name.substr(0, end).c_str());
-    }
-    if (!owner)
-        return;
-    if (owner != SavedOwnerOf(table, object))
-        return SetClientOwner(object, *owner);
-    // Whatever has spoken of the object before its own item has made it without an owner.
-    if (int known = 0; object.GetProp(&ClientOwnerID(), known, 1) && known)
-        object.SetProp(&ClientOwnerID(), 0, 1);
+    return std::hash<std::string_view>()(name) * 31 + std::hash<const void*>()(owner.object);
 }
 
 } // namespace sdb

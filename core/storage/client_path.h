@@ -18,20 +18,16 @@ SYS_String NameBehind(const StorageTable& table, const SYS_String& owner, const 
 // The parent within which the name counts now.
 iDBObject* PresentOwnerOf(const StorageTable& table, const iDBObject& object);
 
-// The one within which it counts for clients.
-struct ClientOwner {
-    const TypeFacts* type = nullptr; // null without an owner
+// Something that clients know by its UID, be it there or deleted.
+struct ClientObject {
+    const TypeFacts* type = nullptr; // null for nothing
     std::int64_t uid = -1;
-    iDBObject* object = nullptr; // null where the owner has been deleted since
-
-    ClientOwner() = default;
-    ClientOwner(const StorageTable& table, const iDBObject& object);
-    ClientOwner(const TypeFacts* ownerType, std::int64_t ownerUID, const qor_ns::SDBAIF::iDatabase& design)
-        : type(ownerType), uid(ownerUID), object(type ? design.GetByUID(type->id, uid) : nullptr)
-    {
-    }
+    iDBObject* object = nullptr; // null once it is deleted
 };
+ClientObject FindClientObject(const TypeFacts* type, std::int64_t uid, const qor_ns::SDBAIF::iDatabase& design);
 
+// The one within which the name counts for clients.
+ClientObject ClientOwnerOf(const StorageTable& table, const iDBObject& object);
 void SetClientOwner(iDBObject& object, const iDBObject& owner);
 void SetClientOwner(iDBObject& object, const TypeFacts& ownerType, std::int64_t ownerUID);
 
@@ -40,10 +36,6 @@ bool HadNamesakes(const StorageTable& table, const iDBObject& object);
 
 // The same for all objects that clients call alike within one owner. Of a name that begins with that of the owner, the
 // rest counts.
-std::size_t ClientKeyOf(std::string_view name, iDBObject* owner);
-std::size_t ClientKeyOf(std::string_view name, const ClientOwner& owner);
-
-// Has clients know an object as the item of a whole design says, with the owner that its name tells.
-void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem& item, const iDBObject* owner);
+std::size_t ClientKeyOf(std::string_view name, const ClientObject& owner);
 
 } // namespace sdb

@@ -9,13 +9,19 @@ using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
-// Those that no client has sent again.
-template <class Visit> void ClientView::ForDeleted(const TypeFacts& type, Visit visit) const
+// All objects of a type as clients know them, and then what the host has deleted and no client has sent again.
+template <class Visit> void ClientView::ForKnown(const TypeFacts& type, Visit visit) const
 {
     const iDatabase& root = *design.GetObject();
+    const StorageTable& table = StorageTable::Of(type);
+    ForChildren(root, type.id, [&](iDBObject& object) {
+        visit(ClientNameOf(table, object), ClientOwnerOf(table, object), ClientUIDOf(object),
+              Known{0, &object, IsKnownToClients(object)});
+    });
     for (const auto& [item, deletion] : deletions.Of(type))
-        if (deletion.isDecided && !deletion.SentAgain(type, root))
-            visit(deletion, deletions.NameOf(type, deletion, root), deletion.Owner(root));
+        if (deletion.isDecided && !deletion.SentAgain(root))
+            visit(deletions.NameOf(deletion, root), deletion.Owner(root), deletion.uid,
+                  Known{0, nullptr, !deletion.isGone});
 }
 
 ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
@@ -23,13 +29,9 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
     const auto [entry, isNew] = m_objects.try_emplace(&type);
     std::vector<Known>& all = entry->second;
     if (isNew) {
-        const StorageTable& table = StorageTable::Of(type);
-        ForChildren(*design.GetObject(), type.id, [&](iDBObject& object) {
-            all.push_back({ClientKeyOf(ClientNameOf(table, object), ClientOwner(table, object)), &object,
-                           IsKnownToClients(object)});
-        });
-        ForDeleted(type, [&](const Deletions::Deletion& deletion, const SYS_String& name, const ClientOwner& owner) {
-            all.push_back({ClientKeyOf(name, owner), nullptr, !deletion.isGone});
+        ForKnown(type, [&](const SYS_String& name, const ClientObject& owner, const auto& /*uid*/, Known known) {
+            known.key = ClientKeyOf(name, owner);
+            all.push_back(known);
         });
         std::ranges::stable_sort(all, {}, &Known::key);
     }
@@ -54,7 +56,7 @@ bool ClientView::IsOfDeleted(iDBObject& part) const
 {
     const StorageTable& table = StorageTable::Of(part);
     iDBObject* const owner = PresentOwnerOf(table, part);
-    return owner ? IsOfDeleted(*owner) : deletions.OfOwner(ClientOwner(table, part)) != nullptr;
+    return owner ? IsOfDeleted(*owner) : deletions.Find(ClientOwnerOf(table, part)) != nullptr;
 }
 
 iDBObject* ClientView::LastIn(const TypeFacts& type, const SYS_String& item)
@@ -75,25 +77,6 @@ iDBObject* ClientView::LastIn(const TypeFacts& type, const SYS_String& item)
 void ClientView::Enter(const SYS_String& item, iDBObject& made)
 {
     m_items[&StorageTable::Of(made).type][item] = &made;
-}
-
-// All objects that clients have given UIDs, whether the host has deleted them or not.
-template <class Visit> void ClientView::ForNumbered(const TypeFacts& type, Visit visit) const
-{
-    const StorageTable& table = StorageTable::Of(type);
-    ForChildren(*design.GetObject(), type.id, [&](iDBObject& object) {
-        if (const auto uid = ClientUIDOf(object); uid && IsKnownToClients(object))
-            visit(*uid, ClientNameOf(table, object), ClientOwner(table, object));
-    });
-    ForDeleted(type, [&](const Deletions::Deletion& deletion, const SYS_String& name, const ClientOwner& owner) {
-        if (deletion.uid && !deletion.isGone)
-            visit(*deletion.uid, name, owner);
-    });
-    const iDatabase& root = *design.GetObject();
-    if (const auto taken = gone.find(&type); taken != gone.end())
-        for (const auto& [uid, object] : taken->second)
-            if (!object.SentAgain(type, root))
-                visit(uid, object.name, object.Owner(root));
 }
 
 // Whether no client has sent an object of the type in this session.
@@ -121,16 +104,24 @@ const ClientView::Numbering& ClientView::NumberingOf(const TypeFacts& type)
     Numbering& numbering = entry->second;
     if (!isNew)
         return numbering;
+    const iDatabase& root = *design.GetObject();
     std::uint64_t sum = 0; // whatever the order
-    ForNumbered(type, [&](std::int64_t uid, const SYS_String& name, const ClientOwner& owner) {
+    const auto number = [&](const SYS_String& name, const ClientObject& owner, std::int64_t uid) {
         numbering.uids.push_back(uid);
         std::string text = std::to_string(uid) + '\n' + name + '\n';
         if (owner.type && owner.uid < FirstOwnUID)
             text += std::to_string(owner.uid);
         if (owner.type)
-            text += '\n' + deletions.NameOf(owner, *design.GetObject());
+            text += '\n' + deletions.NameOf(owner, root);
         sum += HashOf(text);
+    };
+    ForKnown(type, [&](const SYS_String& name, const ClientObject& owner, const auto& uid, const Known& known) {
+        if (uid && known.isSent)
+            number(name, owner, *uid);
     });
+    for (const auto& [uid, object] : gone[&type])
+        if (!object.SentAgain(root))
+            number(object.name, object.Owner(root), uid);
     const auto former = IsFromFiles(type) ? m_former.find(&type) : m_former.end();
     numbering.checksum = former == m_former.end() ? SYS_String(std::to_string(sum)) : former->second;
     return numbering;

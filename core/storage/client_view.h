@@ -56,8 +56,7 @@ public:
     std::unordered_map<const TypeFacts*, std::unordered_map<std::int64_t, Deletions::Deletion>> gone;
 
 private:
-    template <class Visit> void ForDeleted(const TypeFacts& type, Visit visit) const;
-    template <class Visit> void ForNumbered(const TypeFacts& type, Visit visit) const;
+    template <class Visit> void ForKnown(const TypeFacts& type, Visit visit) const;
     bool IsFromFiles(const TypeFacts& type) const;
 
     const Checksums& m_former;

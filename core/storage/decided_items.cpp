@@ -24,16 +24,15 @@ SYS_String DecidedItems::NameItem(iDBObject& object)
     const StorageTable& table = StorageTable::Of(object);
     const bool isKnown = IsKnownToClients(object);
     const bool isLeftBehind = !isKnown && m_leaving && PresentOwnerOf(table, object) == m_leaving;
-    const ClientOwner owner = isLeftBehind ? ClientOwner() : ClientOwner(table, object);
-    const SYS_String read = LastItemRead(object);
-    Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown, owner.type, Of(owner)};
-    name.hadNamesakes = HadNamesakes(table, object);
-    const bool hasLostOwner = owner.type && !table.owners.empty() && name.owner.empty();
+    const ClientObject owner = isLeftBehind ? ClientObject() : ClientOwnerOf(table, object);
+    const Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown,
+                    owner,      HadNamesakes(table, object)};
+    const bool hasLostOwner = owner.type && !table.owners.empty() && Of(owner).empty();
     const bool canBeFound =
         (table.comesBack && !name.name.empty() && !hasLostOwner) || (isKnown && ClientUIDOf(object));
     SYS_String item;
     if (canBeFound)
-        item = Make(name, ClientKeyOf(name.name, owner), isKnown || !table.owners.empty() ? "" : read);
+        item = Make(name, isKnown || !table.owners.empty() ? SYS_String() : LastItemRead(object));
     SetItemSaved(object, item);
     return m_names[&object] = item;
 }
@@ -46,38 +45,35 @@ void DecidedItems::Write(Handle& object)
         return;
     WriteObject(table, object, *item, true, *this);
     object.SetChanged(0);
-    if (!item->HasContent() && !object.IsModified(table.name->id)) // the item alone may tell of its name
-        item->Remove();
 }
 
-SYS_String DecidedItems::Of(const TypeFacts& type, const Deletions::Deletion& deletion)
+SYS_String DecidedItems::Of(const Deletions::Deletion& deletion)
 {
     if (const auto known = m_names.find(&deletion); known != m_names.end())
         return known->second;
-    const ClientOwner owner = deletion.Owner(*m_view.design.GetObject());
-    const SYS_String name = m_view.deletions.NameOf(type, deletion, *m_view.design.GetObject());
-    return m_names[&deletion] = Make({type, name, deletion.uid, true, owner.type, Of(owner), deletion.hadNamesakes},
-                                     ClientKeyOf(name, owner));
+    const iDatabase& design = *m_view.design.GetObject();
+    return m_names[&deletion] = Make({*deletion.type, m_view.deletions.NameOf(deletion, design), deletion.uid, true,
+                                      deletion.Owner(design), deletion.hadNamesakes});
 }
 
-SYS_String DecidedItems::Of(const ClientOwner& owner)
+SYS_String DecidedItems::Of(const ClientObject& owner)
 {
     if (owner.object) // a deletion tells of it also when it is part of something deleted
         return NameItem(*owner.object);
-    if (const Deletions::Deletion* const deletion = m_view.deletions.OfOwner(owner))
-        return Of(*owner.type, *deletion);
+    if (const Deletions::Deletion* const deletion = m_view.deletions.Find(owner))
+        return Of(*deletion);
     const auto& gone = m_view.gone[owner.type];
     const auto found = gone.find(owner.uid);
-    return found == gone.end() ? SYS_String() : Of(*owner.type, found->second);
+    return found == gone.end() ? SYS_String() : Of(found->second);
 }
 
 void DecidedItems::Leave(iDBObject& object)
 {
     if (const auto uid = ClientUIDOf(object)) {
         const StorageTable& table = StorageTable::Of(object);
-        const ClientOwner owner(table, object);
+        const ClientObject owner = ClientOwnerOf(table, object);
         Deletions::Deletion& gone = m_view.gone[&table.type][*uid];
-        gone = {ClientNameOf(table, object).c_str(), uid, owner.type, owner.uid};
+        gone = {&table.type, ClientNameOf(table, object).c_str(), uid, owner.type, owner.uid};
         if (const auto named = m_names.find(&object); named != m_names.end())
             m_names[&gone] = named->second;
     }
@@ -86,11 +82,13 @@ void DecidedItems::Leave(iDBObject& object)
     m_leaving = nullptr;
 }
 
-SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_String& former)
+SYS_String DecidedItems::Make(const Name& name, const SYS_String& former)
 {
+    const SYS_String owner = Of(name.owner);
+    const std::size_t key = ClientKeyOf(name.name, name.owner);
     iStorageItem& section = *m_root.GetChild(name.type.id->key, true);
     const bool isQualified = StorageTable::Of(name.type).qualifier;
-    const std::string end = name.owner.empty() || isQualified ? "" : EndOf(*name.ownerType, name.owner);
+    const std::string end = owner.empty() || isQualified ? "" : EndOf(*name.owner.type, owner);
     const auto isThere = [&](const std::string& item) { return section.GetChild(item.c_str()) != nullptr; };
     std::string item = name.name + end;
     if (!former.empty() && !isThere(former))
@@ -110,8 +108,8 @@ SYS_String DecidedItems::Make(const Name& name, std::size_t key, const SYS_Strin
         made.SetIntAttribute("sent", 1);
     else if (name.type.hasLastingUIDs && name.uid.value_or(FirstOwnUID) < FirstOwnUID)
         made.SetIntAttribute("made", 1); // a tool in the host finds it again, or not
-    if (name.isSent && isQualified && !name.owner.empty())
-        made.SetStringAttribute("owner", name.owner);
+    if (name.isSent && isQualified && !owner.empty())
+        made.SetStringAttribute("owner", owner);
     return item;
 }
 
@@ -119,14 +117,15 @@ void DecidedItems::AddDeletions()
 {
     for (const TypeFacts* type : AllTypes)
         for (const auto& [item, deletion] : m_view.deletions.Of(*type))
-            Add(*type, deletion);
+            Add(deletion);
 }
 
-void DecidedItems::Add(const TypeFacts& type, const Deletions::Deletion& deletion)
+void DecidedItems::Add(const Deletions::Deletion& deletion)
 {
-    iDBObject* const again = deletion.SentAgain(type, *m_view.design.GetObject());
-    if (deletion.isDecided && !deletion.isVoid && StorageTable::Of(type).comesBack && !m_wanted.contains(again))
-        ItemIn(m_root, type, again ? NameItem(*again) : Of(type, deletion))->SetIntAttribute("deleted", 1);
+    iDBObject* const again = deletion.SentAgain(*m_view.design.GetObject());
+    if (deletion.isDecided && !deletion.isVoid && StorageTable::Of(*deletion.type).comesBack &&
+        !m_wanted.contains(again))
+        ItemIn(m_root, *deletion.type, again ? NameItem(*again) : Of(deletion))->SetIntAttribute("deleted", 1);
 }
 
 } // namespace sdb

@@ -24,7 +24,7 @@ public:
     // Of the objects that the host has deleted. One that a client has sent again may be spoken of by now: then a user
     // counts on it.
     void AddDeletions();
-    void Add(const TypeFacts& type, const Deletions::Deletion& deletion);
+    void Add(const Deletions::Deletion& deletion);
 
 private:
     // What an item says of its object.
@@ -33,16 +33,14 @@ private:
         std::string name;
         std::optional<std::int64_t> uid; // stands in the item's name only where that is needed
         bool isSent;
-        const TypeFacts* ownerType;
-        SYS_String owner;          // its item
-        bool hadNamesakes = false; // as the item of a file tells, which lacks what users have deleted
+        ClientObject owner;
+        bool hadNamesakes; // as the item of a file tells, which lacks what users have deleted
     };
     SYS_String NameItem(iDBObject& object);
-    SYS_String Of(const ClientOwner& owner);
-    SYS_String Of(const TypeFacts& type, const Deletions::Deletion& deletion);
-    // Objects that clients call alike have one key. One of the host's own keeps its former item, since what waits for
-    // it goes on naming that.
-    SYS_String Make(const Name& name, std::size_t key, const SYS_String& former = {});
+    SYS_String Of(const ClientObject& owner);
+    SYS_String Of(const Deletions::Deletion& deletion);
+    // One of the host's own keeps its former item, since what waits for it goes on naming that.
+    SYS_String Make(const Name& name, const SYS_String& former = {});
 
     ClientView& m_view;
     iStorageItem& m_root;

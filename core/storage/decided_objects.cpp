@@ -40,8 +40,8 @@ struct DecidedObjects::Sought {
 class DecidedObjects::Search {
 public:
     Search(const StorageTable& table, ClientView& view, const UIDList& formerUIDs,
-           std::unordered_set<const iDBObject*>& taken)
-        : m_table(table), m_view(view), m_formerUIDs(formerUIDs), m_taken(taken)
+           std::unordered_set<const iDBObject*>& assigned)
+        : m_table(table), m_view(view), m_formerUIDs(formerUIDs), m_assigned(assigned)
     {
     }
 
@@ -50,7 +50,7 @@ public:
         m_passed.clear();
         for (Sought& each : all)
             if (!each.object)
-                if (iDBObject* const found = (this->*find)(each); found && m_taken.insert(found).second)
+                if (iDBObject* const found = (this->*find)(each); found && m_assigned.insert(found).second)
                     each.object = found;
     }
 
@@ -106,7 +106,7 @@ private:
     {
         if (!sought.goesByPath)
             return {};
-        return m_view.Called(m_table.type, ClientKeyOf(sought.name, sought.owner));
+        return m_view.Called(m_table.type, ClientKeyOf(sought.name, {.object = sought.owner}));
     }
 
     template <class Condition> iDBObject* Next(const Sought& sought, Condition fits)
@@ -116,7 +116,7 @@ private:
             return nullptr;
         std::ptrdiff_t& passed = m_passed[all.front().key];
         for (; passed < std::ssize(all); ++passed)
-            if (iDBObject* const object = all[passed].object; object && !m_taken.contains(object) && fits(*object))
+            if (iDBObject* const object = all[passed].object; object && !m_assigned.contains(object) && fits(*object))
                 return object;
         return nullptr;
     }
@@ -124,7 +124,7 @@ private:
     const StorageTable& m_table;
     ClientView& m_view;
     const UIDList& m_formerUIDs;
-    std::unordered_set<const iDBObject*>& m_taken;
+    std::unordered_set<const iDBObject*>& m_assigned;
     std::unordered_map<std::size_t, std::ptrdiff_t> m_passed; // of those with one key
 };
 
@@ -170,7 +170,7 @@ void DecidedObjects::Find(const TypeFacts& type)
         if (bool(item.GetIntAttribute("sent")) != m_areSentFound)
             all.push_back(Read(table, item));
     });
-    Search search(table, m_view, m_document.FormerUIDsOf(type), m_taken);
+    Search search(table, m_view, m_document.FormerUIDsOf(type), m_assigned);
     search.Find(all, &Search::ByUID);
     if (m_areSentFound)
         for (const auto find : {&Search::ByItem, &Search::NextOwn, &Search::NextSent})

@@ -63,7 +63,7 @@ private:
     ClientView& m_view;
     const DecisionDocument& m_document;
     std::unordered_map<const iStorageItem*, cHandle> m_objects;
-    std::unordered_set<const iDBObject*> m_taken;    // each is that of one item
+    std::unordered_set<const iDBObject*> m_assigned; // each is that of one item
     std::unordered_set<const TypeFacts*> m_searched; // first for what clients have sent, then for the host's own
     bool m_areSentFound = false;
 };

@@ -2,7 +2,6 @@
 
 #include "core/database.h"
 #include "core/storage/object_item.h"
-#include "core/storage/rest.h"
 #include "platform/database/author.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/reader.h"
@@ -64,13 +63,10 @@ void DecisionDocuments::Load(const iStorageItem& root)
 static bool AreAlike(const TypeFacts& type, iStorageItem& one, iStorageItem& other)
 {
     const iStorageItem &section = *one.GetParent(), &otherSection = *other.GetParent();
-    const ItemPath path(StorageTable::Of(type), one.ViewName());
-    const std::string_view name = path.NameWithout(UIDIn(one));
-    const bool areLasting = section.HasAttribute("uids");
-    if (!areLasting && !name.empty() && name == path.name)
-        return true;
-    return UIDIn(one) == UIDIn(other) &&
-           (areLasting || section.GetStringAttribute("numbering") == otherSection.GetStringAttribute("numbering"));
+    if (section.HasAttribute("uids"))
+        return UIDIn(one) == UIDIn(other);
+    const bool hasMark = ItemPath(StorageTable::Of(type), one.ViewName()).name.ends_with(MarkOf(UIDIn(one)));
+    return !hasMark || section.GetStringAttribute("numbering") == otherSection.GetStringAttribute("numbering");
 }
 
 // What a document tells again, or otherwise, no longer waits.
@@ -104,7 +100,7 @@ bool DecisionDocuments::LoadWaiting()
     std::list<DecisionDocument> rests;
     for (Decisions& decisions : all) {
         decisions.objects.FindOwn();
-        CopyRest(decisions, rests.emplace_back(decisions.document.formerUIDs).Root());
+        decisions.CopyRest(rests.emplace_back(decisions.document.formerUIDs).Root());
         if (!rests.back().Root().HasContent())
             rests.pop_back();
     }
@@ -165,8 +161,7 @@ void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
                 item.SetIntAttribute("deleted", 0);
         });
         iStorageItem& copy = *earlier.GetChild(std::to_string(number).c_str(), true);
-        Decisions nothingFound(view, document);
-        CopyRest(nothingFound, copy);
+        Decisions(view, document).CopyRest(copy); // nothing is found
         if (copy.HasContent())
             ++number;
         else

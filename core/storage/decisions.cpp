@@ -5,6 +5,8 @@
 #include "schema/common/storage/reader.h"
 #include "schema/common/storage/relations.h"
 
+using namespace qor_ns;
+
 namespace sdb {
 
 using Entry = StorageTable::Entry;
@@ -85,6 +87,79 @@ bool Decisions::TakesOut(const Entry& relation, iDBObject& object, iStorageItem&
         takesOut |= found && IsToTakeOut(relation, object, *found, *this);
     });
     return takesOut;
+}
+
+void Decisions::CopyRest(iStorageItem& to)
+{
+    m_rest = &to;
+    ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) {
+        const bool isThere = objects.Of(item);
+        if (!isThere && (IsDeleted(item) || !IsReference(item)))
+            CopyHead(type, item);
+        ForChildren(item, [&](iStorageItem& child) {
+            const Entry* const entry = StorageTable::Of(type).Find(child.ViewName());
+            if (entry && entry->parent)
+                CopyRelation(type, *entry, item, child);
+            else if (!isThere && child.ViewName() != "-UID")
+                SCL::Copy(child, *CopyHead(type, item).GetChild(child.ViewName().data(), true));
+        });
+    });
+}
+
+static void CopyAttribute(const char* name, const iStorageItem& from, iStorageItem& to)
+{
+    if (from.HasAttribute(name))
+        to.SetStringAttribute(name, from.GetStringAttribute(name));
+}
+
+// What tells which object an item is about, and what becomes of it as a whole.
+iStorageItem& Decisions::CopyHead(const TypeFacts& type, iStorageItem& item)
+{
+    if (iStorageItem* const known = ItemIn(*m_rest, type, item.GetName()))
+        return *known;
+    iStorageItem& section = *m_rest->GetChild(type.id->key, true);
+    CopyAttribute("numbering", *item.GetParent(), section);
+    if (item.GetParent()->HasAttribute("uids")) // the whole file lists them once
+        section.SetStringAttribute("uids", "");
+    iStorageItem& copy = *section.GetChild(item.ViewName().data(), true);
+    for (const char* name : {"sent", "made", "owner"})
+        CopyAttribute(name, item, copy);
+    const bool isThere = objects.Of(item);
+    if (isThere && !IsReference(item))
+        copy.SetIntAttribute("made", 1);
+    if (!isThere && IsDeleted(item))
+        copy.SetIntAttribute("deleted", 1);
+    if (const iStorageItem* const uid = item.GetChild("-UID"))
+        SCL::Copy(*uid, *copy.GetChild("-UID", true));
+    if (const auto owner = OwnerTold(StorageTable::Of(type), item))
+        CopyHeadOf(*owner);
+    return copy;
+}
+
+void Decisions::CopyHeadOf(const Reference& reference)
+{
+    if (iStorageItem* const item = document.Item(reference))
+        CopyHead(reference.type, *item);
+}
+
+// Without those that it names in vain, and those that count already.
+void Decisions::CopyRelation(const TypeFacts& type, const Entry& relation, iStorageItem& item, iStorageItem& child)
+{
+    const bool isThere = objects.Of(item);
+    const Named named = Count(relation, child, isThere);
+    if (!named.awaited && (isThere || named.gone))
+        return;
+    const bool counts = isThere && !Waits(relation, child);
+    iStorageItem& copy = *CopyHead(type, item).GetChild(child.ViewName().data(), true);
+    SCL::Copy(child, copy);
+    ForReferences(relation, copy, [&](const Reference& other, iStorageItem& told) {
+        if (document.Item(other) && !(counts && Find(other)))
+            return CopyHeadOf(other);
+        if (&told != &copy)
+            return told.Remove();
+        copy.SetStringAttribute("value", "");
+        copy.SetStringAttribute("item", "");
+    });
 }
 
 } // namespace sdb

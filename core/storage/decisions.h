@@ -18,13 +18,9 @@ public:
     bool AreDue();
     // Tells the objects what is decided on them.
     void Apply();
-
-    // How many objects a relation names: those that are there, that may still come, and that never will. What users
-    // have taken out of a list isn't there.
-    struct Named {
-        int there = 0, awaited = 0, gone = 0;
-    };
-    Named Count(const StorageTable::Entry& relation, iStorageItem& child, bool isOwnerThere);
+    // Copies what still waits: what is about objects that aren't there, or names them, and what tells which ones these
+    // are.
+    void CopyRest(iStorageItem& to);
 
     iDBObject* Find(const Reference& reference, bool /*make*/ = false) override { return objects.Of(reference); }
     iStorageItem* Item(const TypeFacts& type, const SYS_String& name) override
@@ -38,10 +34,22 @@ public:
     DecidedObjects objects;
 
 private:
+    // How many objects a relation names: those that are there, that may still come, and that never will. What users
+    // have taken out of a list isn't there.
+    struct Named {
+        int there = 0, awaited = 0, gone = 0;
+    };
+    Named Count(const StorageTable::Entry& relation, iStorageItem& child, bool isOwnerThere);
     bool IsDue(const StorageTable& table, iStorageItem& item);
     bool TakesOut(const StorageTable::Entry& relation, iDBObject& object, iStorageItem& child);
 
+    iStorageItem& CopyHead(const TypeFacts& type, iStorageItem& item);
+    void CopyHeadOf(const Reference& reference);
+    void CopyRelation(const TypeFacts& type, const StorageTable::Entry& relation, iStorageItem& item,
+                      iStorageItem& child);
+
     SDB_Database& m_design;
+    iStorageItem* m_rest = nullptr; // while that is copied
 };
 
 } // namespace sdb

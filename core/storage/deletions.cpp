@@ -33,7 +33,7 @@ static void LeaveParts(iDBObject& owner)
 
 void Deletions::Register(const TypeFacts& type, const std::string& item, bool isDecided)
 {
-    const Deletion deletion{.name = item, .isDecided = isDecided};
+    const Deletion deletion{.type = &type, .name = item, .isDecided = isDecided};
     m_types[&type].items.try_emplace(item, deletion).first->second.isVoid = false;
 }
 
@@ -43,20 +43,21 @@ void Deletions::Withdraw(const TypeFacts& type, const std::string& path, const i
     for (auto& [item, deletion] : m_types[&type].items) {
         if (deletion.isVoid)
             continue;
-        const std::string present = deletion.uid ? PresentPathOf({&type, *deletion.uid, design}, design) : item;
+        const std::string present =
+            deletion.uid ? PresentPathOf(FindClientObject(&type, *deletion.uid, design), design) : item;
         if (HasPath(table, item, deletion.uid, path) || HasPath(table, present, deletion.uid, path))
             deletion.isVoid = true;
     }
 }
 
-std::string Deletions::PresentPathOf(const ClientOwner& object, const iDatabase& design)
+std::string Deletions::PresentPathOf(const ClientObject& object, const iDatabase& design)
 {
-    const Deletion* const deletion = OfOwner(object);
+    const Deletion* const deletion = Find(object);
     if (!deletion && !object.object)
         return "";
     const StorageTable& table = StorageTable::Of(*object.type);
     const SYS_String name = NameOf(object, design);
-    const ClientOwner owner = deletion ? deletion->Owner(design) : ClientOwner(table, *object.object);
+    const ClientObject owner = deletion ? deletion->Owner(design) : ClientOwnerOf(table, *object.object);
     const std::string path = name.empty() ? MarkOf(object.uid) : std::string(name);
     return owner.type && !table.owners.empty() ? path + EndOf(*owner.type, PresentPathOf(owner, design)) : path;
 }
@@ -74,17 +75,17 @@ Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_t uid)
     return found != items.end() && found->second.uid == uid ? &found->second : nullptr;
 }
 
-SYS_String Deletions::NameOf(const TypeFacts& type, const Deletion& deletion, const iDatabase& design)
+SYS_String Deletions::NameOf(const Deletion& deletion, const iDatabase& design)
 {
-    return NameBehind(StorageTable::Of(type), NameOf(deletion.Owner(design), design), deletion.name);
+    return NameBehind(StorageTable::Of(*deletion.type), NameOf(deletion.Owner(design), design), deletion.name);
 }
 
-SYS_String Deletions::NameOf(const ClientOwner& owner, const iDatabase& design)
+SYS_String Deletions::NameOf(const ClientObject& object, const iDatabase& design)
 {
-    if (owner.object)
-        return ClientNameOf(StorageTable::Of(*owner.object), *owner.object);
-    const Deletion* const deletion = OfOwner(owner);
-    return deletion ? NameOf(*owner.type, *deletion, design) : SYS_String();
+    if (object.object)
+        return ClientNameOf(StorageTable::Of(*object.object), *object.object);
+    const Deletion* const deletion = Find(object);
+    return deletion ? NameOf(*deletion, design) : SYS_String();
 }
 
 bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner)
@@ -106,7 +107,7 @@ void Deletions::Follow(iDBObject& object)
     const StorageTable& table = StorageTable::Of(object);
     const auto uid = ClientUIDOf(object);
     if (Deletion* const deletion = uid ? WithUID(table.type, *uid) : nullptr) {
-        const ClientOwner owner(table, object);
+        const ClientObject owner = ClientOwnerOf(table, object);
         deletion->name = ClientNameOf(table, object).c_str();
         deletion->ownerType = owner.type;
         deletion->ownerUID = owner.uid;
@@ -140,12 +141,12 @@ void Deletions::Enter(iDBObject& object)
         item += MarkOf(uid);
     if (uid)
         known.byUID[*uid] = item;
-    const ClientOwner owner(table, object);
+    const ClientObject owner = ClientOwnerOf(table, object);
     if (uid && owner.type)
         m_parts.insert({{owner.type, owner.uid}, {&table.type, *uid}});
-    known.items.insert_or_assign(item,
-                                 Deletion{name.c_str(), uid, owner.type, owner.uid, isKnown, IsUIDLocked(object),
-                                          Authorship::Present() == Author::Nobody, false, HadNamesakes(table, object)});
+    known.items.insert_or_assign(item, Deletion{&table.type, name.c_str(), uid, owner.type, owner.uid, isKnown,
+                                                IsUIDLocked(object), Authorship::Present() == Author::Nobody, false,
+                                                HadNamesakes(table, object)});
 }
 
 } // namespace sdb

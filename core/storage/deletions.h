@@ -12,6 +12,7 @@ namespace sdb {
 class Deletions {
 public:
     struct Deletion {
+        const TypeFacts* type;
         std::string name; // as clients knew the object
         std::optional<std::int64_t> uid = {};
         const TypeFacts* ownerType = nullptr; // null where the name tells all
@@ -22,11 +23,14 @@ public:
         bool isGone = false;   // a client has taken the object away, too
         bool hadNamesakes = false;
 
-        ClientOwner Owner(const qor_ns::SDBAIF::iDatabase& design) const { return {ownerType, ownerUID, design}; }
-        // The object, once a client has sent it again.
-        iDBObject* SentAgain(const TypeFacts& type, const qor_ns::SDBAIF::iDatabase& design) const
+        ClientObject Owner(const qor_ns::SDBAIF::iDatabase& design) const
         {
-            return uid ? design.GetByUID(type.id, *uid) : nullptr;
+            return FindClientObject(ownerType, ownerUID, design);
+        }
+        // The object, once a client has sent it again.
+        iDBObject* SentAgain(const qor_ns::SDBAIF::iDatabase& design) const
+        {
+            return uid ? design.GetByUID(type->id, *uid) : nullptr;
         }
     };
     using Items = std::map<std::string, Deletion>; // by the item that the object had
@@ -47,14 +51,14 @@ public:
     using Number = std::pair<const TypeFacts*, std::int64_t>; // the UID that clients have given an object of the type
     // What was deleted of the parts of an object.
     std::vector<Number> PartsOf(const TypeFacts& type, std::int64_t uid) const;
-    // Null also while the owner is there.
-    const Deletion* OfOwner(const ClientOwner& owner)
+    // Null also while the object is there.
+    const Deletion* Find(const ClientObject& object)
     {
-        return owner.type && !owner.object ? WithUID(*owner.type, owner.uid) : nullptr;
+        return object.type && !object.object ? WithUID(*object.type, object.uid) : nullptr;
     }
     // The names by which clients know them now.
-    SYS_String NameOf(const TypeFacts& type, const Deletion& deletion, const qor_ns::SDBAIF::iDatabase& design);
-    SYS_String NameOf(const ClientOwner& owner, const qor_ns::SDBAIF::iDatabase& design);
+    SYS_String NameOf(const Deletion& deletion, const qor_ns::SDBAIF::iDatabase& design);
+    SYS_String NameOf(const ClientObject& object, const qor_ns::SDBAIF::iDatabase& design);
     // Whether it has one of what clients know by the name, within the owner if there is one.
     bool Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner);
 
@@ -64,7 +68,7 @@ private:
         std::unordered_map<std::int64_t, std::string> byUID; // maybe those of former ones, too
     };
     // By which clients know an object now, be it deleted or not. Without a name, the UID tells it.
-    std::string PresentPathOf(const ClientOwner& object, const qor_ns::SDBAIF::iDatabase& design);
+    std::string PresentPathOf(const ClientObject& object, const qor_ns::SDBAIF::iDatabase& design);
 
     std::unordered_map<const TypeFacts*, OfOneType> m_types;
     std::set<std::pair<Number, Number>> m_parts; // each behind its owner

@@ -14,7 +14,7 @@ public:
     DesignFinder(qor_ns::SDBAIF::iDatabase& database, iStorageItem* root) : m_database(database), m_root(root) {}
     DesignFinder(const DesignFinder&) = delete;
 
-    // The object that was last read from the item or saved to it, or else the one that MatchItems gives it.
+    // The object that was last read from the item or saved to it, or else the one that matches it best.
     iDBObject* Find(const TypeFacts& type, iStorageItem& item);
     iDBObject* Find(const Reference& reference, bool make = false) override;
     iStorageItem* Item(const TypeFacts& type, const SYS_String& name) override;

@@ -26,7 +26,7 @@ public:
                 m_others.push_back(&object);
         });
         for (const auto& [name, deletion] : deletions)
-            if (iStorageItem* item = !deletion.SentAgain(m_table.type, design) && Take(name) ? Item(name) : nullptr)
+            if (iStorageItem* item = !deletion.SentAgain(design) && Take(name) ? Item(name) : nullptr)
                 item->Remove();
 
         // Changes tell only some of an object, so none may take over a former one's item.

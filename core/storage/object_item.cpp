@@ -49,7 +49,7 @@ std::string PathOf(const StorageTable& table, iDBObject& object)
     std::string path = ClientNameOf(table, object).c_str(); // that of an item ends at a zero byte
     if (path.empty())
         path = NameInPath(table, object).c_str();
-    iDBObject* owner = table.owners.empty() ? nullptr : ClientOwner(table, object).object;
+    iDBObject* owner = table.owners.empty() ? nullptr : ClientOwnerOf(table, object).object;
     if (!owner || !IsSaved(StorageTable::Of(*owner), *owner))
         owner = SavedOwnerOf(table, object);
     if (!owner)

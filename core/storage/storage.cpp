@@ -162,7 +162,7 @@ void SDB_Database::SaveDeleted(const DBUID* type, iStorageItem* root) const
     std::set<std::string> items;
     for (const auto& [item, deletion] : m_storage->deletions.Of(*facts))
         if (!deletion.isVoid && !item.starts_with('\n') && // a whole design has only what has a name
-            !deletion.SentAgain(*facts, *GetObject()))
+            !deletion.SentAgain(*GetObject()))
             items.insert(item);
     if (!items.empty())
         ForChildren(*GetObject(), type, [&](const iDBObject& object) { items.erase(LastItem(object)); });

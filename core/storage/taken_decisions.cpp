@@ -38,9 +38,9 @@ void TakenDecisions::KeepDeletions(const TypeFacts& type, std::int64_t uid)
     for (const auto& [partType, partUID] : m_view.deletions.PartsOf(type, uid))
         KeepDeletions(*partType, partUID);
     Deletions::Deletion* const deletion = m_view.deletions.WithUID(type, uid);
-    if (!deletion || deletion->isGone)
+    if (!deletion)
         return;
-    m_items.Add(type, *deletion);
+    m_items.Add(*deletion);
     NumberSections();
     m_items.Leave(*deletion);
     deletion->isGone = deletion->isVoid = true;

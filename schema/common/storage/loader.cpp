@@ -1,6 +1,7 @@
 #include "schema/common/storage/loader.h"
 
 #include "core/database.h"
+#include "core/storage/client_path.h"
 #include "core/storage/design_finder.h"
 #include "core/storage/storage.h"
 #include "platform/core/log.h"
@@ -18,6 +19,43 @@ static iStorageItem* RootAbove(const iStorageItem& objectItem)
 {
     const iStorageItem* const section = objectItem.GetParent();
     return section ? section->GetParent() : nullptr;
+}
+
+static SYS_String ClientNameIn(const StorageTable& table, iStorageItem& item)
+{
+    const auto uid = UIDIn(item);
+    const SYS_String name(std::string(ItemPath(table, item.ViewName()).NameWithout(uid)));
+    const SYS_String told = NameIn(table, item);
+    return !uid && name.starts_with(told + "\n") ? told : name; // a number may stand behind it
+}
+
+// Has clients know an object as its inherited item says, with the owner that the item's name tells.
+static void LearnClientPath(const StorageTable& table, iDBObject& object, iStorageItem& item, DesignFinder& finder)
+{
+    const auto told = ItemPath(table, item.ViewName()).owner;
+    const bool isToCome = told && finder.Item(told->type, told->item);
+    const iDBObject* owner = told ? finder.Find(*told, isToCome) : nullptr;
+    if (!IsKnownToClients(object) || SDBAIF::IsUIDLocked(object)) // then clients tell it themselves
+        return;
+    const SYS_String name = ClientNameIn(table, item);
+    SYS_String knownName;
+    if (object.GetProp(&SDBAIF::ClientNameID(), knownName);
+        name != (knownName.empty() ? NameInPath(table, object) : knownName))
+        object.SetProp(&SDBAIF::ClientNameID(), name);
+    // The name of a pin begins with that of the component to which its client has given it.
+    const iDBObject* const present = table.qualifier ? object.GetParent(table.qualifier) : nullptr;
+    const std::size_t end = name.rfind('.');
+    if (present && end != name.npos && !name.starts_with(StoredName(*present) + ".")) {
+        const SDBAIF::Authorship library(SDBAIF::Author::Library);
+        owner = object.GetDatabase()->GetByKnownName(present->GetTypeID(), name.substr(0, end).c_str());
+    }
+    if (!owner)
+        return;
+    if (owner != SavedOwnerOf(table, object))
+        return SetClientOwner(object, *owner);
+    // Whatever has spoken of the object before its own item has made it without an owner.
+    if (int known = 0; object.GetProp(&SDBAIF::ClientOwnerID(), known, 1) && known)
+        object.SetProp(&SDBAIF::ClientOwnerID(), 0, 1);
 }
 
 StorageLoader::StorageLoader(SDB_Database* database, const TypeFacts& type)
@@ -65,12 +103,10 @@ void StorageLoader::LoadObject(iStorageItem& item, Handle& object)
     finder->Assign(m_table.type, *object.GetHandle(), item.GetName());
     LogObject("Loading", object);
     LoadProperties(object, &item);
-    if (isNew && item.IsInherited() && object.IsValid())
-        object.GetHandle()->SetMadeByHost(false);
     if (item.IsInherited() && object.IsValid()) {
-        const auto owner = ItemPath(m_table, item.ViewName()).owner;
-        const bool isToCome = owner && finder->Item(owner->type, owner->item);
-        LearnClientPath(m_table, *object.GetHandle(), item, owner ? finder->Find(*owner, isToCome) : nullptr);
+        if (isNew)
+            object.GetHandle()->SetMadeByHost(false);
+        LearnClientPath(m_table, *object.GetHandle(), item, *finder);
     }
     if (DBG::LoggingStarted())
         DBG::LogMessage("Loader: End loading object");

@@ -35,7 +35,7 @@ SYS_String Qualified(const iDBObject& object, const DBUID* qualifier, const SYS_
     iDBObject* const parent = qualifier ? object.GetParent(qualifier) : nullptr;
     if (!parent)
         return name;
-    for (iDBObject* const owner : {parent, ClientOwner(StorageTable::Of(object), object).object})
+    for (iDBObject* const owner : {parent, ClientOwnerOf(StorageTable::Of(object), object).object})
         if (owner && name.starts_with(StoredName(*owner) + "."))
             return name;
     return ClientNameOf(StorageTable::Of(*parent), *parent) + "." + name;

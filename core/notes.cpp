@@ -13,11 +13,13 @@ DBUID SentName{"?Note\nSentName"};
 DBUID SuffixLength{"?Note\nSuffixLength"};
 DBUID ItemRead{"?Note\nItemRead"};
 DBUID ItemSaved{"?Note\nItemSaved"};
+DBUID OwnKey{"?Note\nOwnKey"};
+DBUID IsBeside{"?Note\nIsBeside"};
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
-    DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &IsToBeDeleted, &IsEmptiedByUser, &IsNamedAhead,
-                            &SentName,   &SuffixLength, &ItemRead,      &ItemSaved};
+    DBUID* const notes[] = {&MadeByLoad,   &LayerIsNamed, &IsToBeDeleted, &IsEmptiedByUser, &IsNamedAhead, &SentName,
+                            &SuffixLength, &ItemRead,     &ItemSaved,     &OwnKey,          &IsBeside};
     static std::once_flag numbered;
     std::call_once(numbered, [&] {
         for (DBUID* note : notes)

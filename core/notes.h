@@ -26,6 +26,10 @@ extern DBUID SuffixLength;
 
 // The name of the item that an object was last read from, and of the one that it was last saved to if that is another.
 extern DBUID ItemRead, ItemSaved;
+// What tells one of the host's own from all others of its type, in each file and for good.
+extern DBUID OwnKey;
+// A client has had another one of its path, so the two don't become one when that comes again.
+extern DBUID IsBeside;
 
 void Declare(qor_ns::SDBAIF::iDatabase& database);
 

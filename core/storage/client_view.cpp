@@ -33,7 +33,7 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
             known.key = ClientKeyOf(name, owner);
             all.push_back(known);
         });
-        std::ranges::stable_sort(all, {}, &Known::key);
+        std::ranges::stable_sort(all, {}, [](const Known& each) { return std::pair(each.key, each.IsOwn()); });
     }
     return {std::ranges::lower_bound(all, key, {}, &Known::key), std::ranges::upper_bound(all, key, {}, &Known::key)};
 }
@@ -49,7 +49,8 @@ bool ClientView::AreSeveralCalled(const TypeFacts& type, std::size_t key)
 
 bool ClientView::MayBeCalled(const TypeFacts& type, std::size_t key)
 {
-    return std::ranges::any_of(Called(type, key), [](const Known& known) { return known.isSent || !known.object; });
+    const Namesakes all = Called(type, key);
+    return !all.empty() && !all.front().IsOwn();
 }
 
 bool ClientView::IsOfDeleted(iDBObject& part) const
@@ -59,24 +60,13 @@ bool ClientView::IsOfDeleted(iDBObject& part) const
     return owner ? IsOfDeleted(*owner) : deletions.Find(ClientOwnerOf(table, part)) != nullptr;
 }
 
-iDBObject* ClientView::LastIn(const TypeFacts& type, const SYS_String& item)
+iDBObject*& ClientView::Own(const TypeFacts& type, const SYS_String& key)
 {
-    const auto [entry, isNew] = m_items.try_emplace(&type);
-    auto& items = entry->second;
+    const auto [entry, isNew] = m_own.try_emplace(&type);
     if (isNew)
-        ForChildren(*design.GetObject(), type.id, [&](iDBObject& object) {
-            if (IsUIDLocked(object))
-                return;
-            items.insert_or_assign(LastItem(object), &object);
-            items.try_emplace(LastItemRead(object), &object);
-        });
-    const auto found = item.empty() ? items.end() : items.find(item);
-    return found == items.end() ? nullptr : found->second;
-}
-
-void ClientView::Enter(const SYS_String& item, iDBObject& made)
-{
-    m_items[&StorageTable::Of(made).type][item] = &made;
+        ForChildren(*design.GetObject(), type.id,
+                    [&](iDBObject& object) { entry->second.try_emplace(OwnKeyOf(object).c_str(), &object); });
+    return entry->second[key.c_str()];
 }
 
 // Whether no client has sent an object of the type in this session.

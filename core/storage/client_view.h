@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/storage/deletions.h"
+#include "core/storage/own_keys.h"
 
 #include <span>
 #include <unordered_set>
@@ -16,8 +17,8 @@ public:
     using Checksums = std::unordered_map<const TypeFacts*, SYS_String>;
 
     // A design from files alone still has its former numberings.
-    ClientView(SDB_Database& design, Deletions& deletions, const Checksums& former)
-        : design(design), deletions(deletions), m_former(former)
+    ClientView(SDB_Database& design, Deletions& deletions, OwnKeys& ownKeys, const Checksums& former)
+        : design(design), deletions(deletions), ownKeys(ownKeys), m_former(former)
     {
     }
 
@@ -25,10 +26,11 @@ public:
         std::size_t key;   // of the path
         iDBObject* object; // null when the host has deleted it
         bool isSent;       // by clients: neither the host's own, nor deleted by a client, too
+        bool IsOwn() const { return object && !isSent; }
     };
     using Namesakes = std::span<const Known>;
 
-    // What clients call alike within one owner, in the order of the objects.
+    // What clients call alike within one owner, in the order of the objects. The host's own stand behind.
     Namesakes Called(const TypeFacts& type, std::size_t key);
     // Whether clients call several alike.
     bool AreSeveralCalled(const TypeFacts& type, std::size_t key);
@@ -36,9 +38,8 @@ public:
     bool MayBeCalled(const TypeFacts& type, std::size_t key);
     // Whether the host has deleted what the object belonged to, maybe with others between them.
     bool IsOfDeleted(iDBObject& part) const;
-    // The object that an item was last read into or saved from, unless a client has sent it. Null when there is none.
-    iDBObject* LastIn(const TypeFacts& type, const SYS_String& item);
-    void Enter(const SYS_String& item, iDBObject& made);
+    // One of the host's own by its key, or null.
+    iDBObject*& Own(const TypeFacts& type, const SYS_String& key);
 
     // The UIDs that clients have given the objects of a type.
     struct Numbering {
@@ -51,6 +52,7 @@ public:
 
     SDB_Database& design;
     Deletions& deletions;
+    OwnKeys& ownKeys;
     std::unordered_set<const iDBObject*> doomed; // a document that is being loaded deletes them
     // What clients have taken away since the view began, by UID.
     std::unordered_map<const TypeFacts*, std::unordered_map<std::int64_t, Deletions::Deletion>> gone;
@@ -61,7 +63,7 @@ private:
 
     const Checksums& m_former;
     std::unordered_map<const TypeFacts*, std::vector<Known>> m_objects; // by key
-    std::unordered_map<const TypeFacts*, std::unordered_map<std::string, iDBObject*>> m_items;
+    std::unordered_map<const TypeFacts*, std::unordered_map<std::string, iDBObject*>> m_own;
     std::unordered_map<const TypeFacts*, Numbering> m_numberings;
 };
 

@@ -1,6 +1,7 @@
 #include "core/storage/decided_items.h"
 
 #include "core/database.h"
+#include "core/notes.h"
 #include "schema/common/storage/writer.h"
 
 using namespace qor_ns;
@@ -23,18 +24,19 @@ SYS_String DecidedItems::NameItem(iDBObject& object)
         return known->second;
     const StorageTable& table = StorageTable::Of(object);
     const bool isKnown = IsKnownToClients(object);
-    const bool isLeftBehind = !isKnown && m_leaving && PresentOwnerOf(table, object) == m_leaving;
-    const ClientObject owner = isLeftBehind ? ClientObject() : ClientOwnerOf(table, object);
-    const Name name{table.type, ClientNameOf(table, object).c_str(), SavedUID(object), isKnown,
-                    owner,      HadNamesakes(table, object)};
-    const bool hasLostOwner = owner.type && !table.owners.empty() && Of(owner).empty();
+    const ClientObject owner = ClientOwnerOf(table, object);
+    const bool hasLostOwner = owner.type && Of(owner).empty() && HasLostOwner(table, object);
+    const Name name{.type = table.type,
+                    .name = ClientNameOf(table, object).c_str(),
+                    .uid = SavedUID(object),
+                    .key = m_view.ownKeys.Give(object),
+                    .isSent = isKnown,
+                    .owner = owner,
+                    .hadNamesakes = HadNamesakes(table, object),
+                    .isBeside = Note::Read<bool>(&object, Note::IsBeside)};
     const bool canBeFound =
         (table.comesBack && !name.name.empty() && !hasLostOwner) || (isKnown && ClientUIDOf(object));
-    SYS_String item;
-    if (canBeFound)
-        item = Make(name, isKnown || !table.owners.empty() ? SYS_String() : LastItemRead(object));
-    SetItemSaved(object, item);
-    return m_names[&object] = item;
+    return m_names[&object] = canBeFound ? Make(name) : SYS_String();
 }
 
 void DecidedItems::Write(Handle& object)
@@ -52,8 +54,13 @@ SYS_String DecidedItems::Of(const Deletions::Deletion& deletion)
     if (const auto known = m_names.find(&deletion); known != m_names.end())
         return known->second;
     const iDatabase& design = *m_view.design.GetObject();
-    return m_names[&deletion] = Make({*deletion.type, m_view.deletions.NameOf(deletion, design), deletion.uid, true,
-                                      deletion.Owner(design), deletion.hadNamesakes});
+    return m_names[&deletion] = Make({.type = *deletion.type,
+                                      .name = m_view.deletions.NameOf(deletion, design),
+                                      .uid = deletion.uid,
+                                      .key = deletion.key,
+                                      .isSent = true,
+                                      .owner = deletion.Owner(design),
+                                      .hadNamesakes = deletion.hadNamesakes});
 }
 
 SYS_String DecidedItems::Of(const ClientObject& owner)
@@ -79,10 +86,9 @@ void DecidedItems::Leave(iDBObject& object)
     }
     m_names.erase(&object); // another one may get its address
     m_wanted.erase(&object);
-    m_leaving = nullptr;
 }
 
-SYS_String DecidedItems::Make(const Name& name, const SYS_String& former)
+SYS_String DecidedItems::Make(const Name& name)
 {
     const SYS_String owner = Of(name.owner);
     const std::size_t key = ClientKeyOf(name.name, name.owner);
@@ -90,26 +96,30 @@ SYS_String DecidedItems::Make(const Name& name, const SYS_String& former)
     const bool isQualified = StorageTable::Of(name.type).qualifier;
     const std::string end = owner.empty() || isQualified ? "" : EndOf(*name.owner.type, owner);
     const auto isThere = [&](const std::string& item) { return section.GetChild(item.c_str()) != nullptr; };
-    std::string item = name.name + end;
-    if (!former.empty() && !isThere(former))
-        item = former;
-    else if (!name.isSent && m_view.MayBeCalled(name.type, key)) // these come under the plain name
-        item = name.name + MarkOf(-1) + end;                     // no UID
-    else if (name.isSent && (name.name.empty() || (name.uid && (name.hadNamesakes || isThere(item) ||
-                                                                m_view.AreSeveralCalled(name.type, key)))))
+    std::string item = name.isSent ? name.name + end : ItemOfKey(name.key);
+    if (name.isSent && (name.name.empty() ||
+                        (name.uid && (name.hadNamesakes || isThere(item) || m_view.AreSeveralCalled(name.type, key)))))
         item = name.name + MarkOf(name.uid) + end;
+    if (!name.key.empty() && isThere(item))
+        item = ItemOfKey(name.key);
     for (int number = -2; isThere(item); --number)
         item = name.name + MarkOf(number) + end;
 
     iStorageItem& made = *section.GetChild(item.c_str(), true);
     if (name.uid)
         made.GetChild("-UID", true)->SetStringAttribute("value", std::to_string(*name.uid));
+    if (!name.key.empty())
+        made.SetStringAttribute("own", name.key);
     if (name.isSent)
         made.SetIntAttribute("sent", 1);
     else if (name.type.hasLastingUIDs && name.uid.value_or(FirstOwnUID) < FirstOwnUID)
         made.SetIntAttribute("made", 1); // a tool in the host finds it again, or not
-    if (name.isSent && isQualified && !owner.empty())
-        made.SetStringAttribute("owner", owner);
+    else if (name.isBeside || m_view.MayBeCalled(name.type, key))
+        made.SetIntAttribute("beside", 1);
+    if (!name.isSent)
+        made.GetChild("Name", true)->SetStringAttribute("value", name.name);
+    if (const SYS_String told = IsCalledByKey(made) ? end : isQualified ? owner.c_str() : ""; !told.empty())
+        made.SetStringAttribute("owner", told);
     return item;
 }
 

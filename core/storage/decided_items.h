@@ -6,7 +6,7 @@
 namespace sdb {
 
 // The items of a document that has nothing but decisions. Each says itself what it is about: by the path that clients
-// know, and by the UID.
+// know, and by the UID. Those of the host's own are called by their keys.
 class DecidedItems final : public ItemNames {
 public:
     DecidedItems(ClientView& view, iStorageItem& root) : m_view(view), m_root(root) {}
@@ -16,8 +16,6 @@ public:
     bool AreListsWhole() const override { return false; }
     // What users have decided on the object.
     void Write(Handle& object);
-    // An object that is about to go, while it is still whole. The host's own that belong to it stay behind.
-    void PrepareToLeave(const iDBObject& object) { m_leaving = &object; }
     // What a user has moved out of it goes on telling of it.
     void Leave(iDBObject& object);
     void Leave(const Deletions::Deletion& deletion) { m_names.erase(&deletion); }
@@ -32,19 +30,19 @@ private:
         const TypeFacts& type;
         std::string name;
         std::optional<std::int64_t> uid; // stands in the item's name only where that is needed
+        SYS_String key;                  // of one of the host's own
         bool isSent;
         ClientObject owner;
-        bool hadNamesakes; // as the item of a file tells, which lacks what users have deleted
+        bool hadNamesakes;     // as the item of a file tells, which lacks what users have deleted
+        bool isBeside = false; // one that clients call alike
     };
     SYS_String NameItem(iDBObject& object);
     SYS_String Of(const ClientObject& owner);
     SYS_String Of(const Deletions::Deletion& deletion);
-    // One of the host's own keeps its former item, since what waits for it goes on naming that.
-    SYS_String Make(const Name& name, const SYS_String& former = {});
+    SYS_String Make(const Name& name);
 
     ClientView& m_view;
     iStorageItem& m_root;
-    const iDBObject* m_leaving = nullptr;
     std::unordered_set<const iDBObject*> m_wanted;       // decided on, or named by what is
     std::unordered_map<const void*, SYS_String> m_names; // by object or deletion
 };

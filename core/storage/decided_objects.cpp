@@ -1,7 +1,9 @@
 #include "core/storage/decided_objects.h"
 
 #include "core/database.h"
+#include "core/notes.h"
 #include "core/storage/object_item.h"
+#include "platform/database/author.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/reader.h"
 
@@ -18,10 +20,10 @@ bool IsReference(const iStorageItem& item)
 
 std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item)
 {
-    if (!table.qualifier)
-        return ItemPath(table, item.ViewName()).owner;
-    const auto owner = std::ranges::find(table.type.parents, table.qualifier, &ParentFacts::relation);
     const SYS_String name = item.GetStringAttribute("owner");
+    if (!table.qualifier)
+        return ItemPath(table, IsCalledByKey(item) ? name.c_str() : item.ViewName()).owner;
+    const auto owner = std::ranges::find(table.type.parents, table.qualifier, &ParentFacts::relation);
     return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
 }
 
@@ -31,6 +33,7 @@ struct DecidedObjects::Sought {
     std::string name; // within the owner
     iDBObject* owner;
     std::optional<std::int64_t> uid;
+    SYS_String key;          // of one of the host's own
     bool goesByUID = false;  // clients still give the UID to the same object
     bool goesByPath = false; // to an object that wasn't there before, if it also goes by its UID
     iDBObject* object = nullptr;
@@ -64,16 +67,22 @@ public:
         return isThere ? bearer : nullptr;
     }
 
+    iDBObject* ByKey(const Sought& sought)
+    {
+        return sought.key.empty() ? nullptr : m_view.Own(m_table.type, sought.key);
+    }
+
     iDBObject* ByPath(const Sought& sought)
     {
-        // Without its owner, the name tells all: no two objects share it.
-        if (m_table.qualifier && !sought.owner && sought.goesByPath)
-            return m_view.design.GetObject()->GetByName(m_table.type.id, sought.name.c_str());
+        if (NameTellsAll(sought)) {
+            const Authorship library(Author::Library); // a user may have given the name to another one
+            return m_view.design.GetObject()->GetByKnownName(m_table.type.id, sought.name.c_str());
+        }
         iDBObject* only = nullptr;
         bool hasOwn = false; // of the host
         const bool wasNumbered = sought.uid.value_or(FirstOwnUID) < FirstOwnUID;
         for (int count = 0; const auto& [key, object, isSent] : Called(sought)) {
-            const bool isOwn = object && wasNumbered && !ClientUIDOf(*object);
+            const bool isOwn = object && (GoesByKey(*object) || (wasNumbered && !ClientUIDOf(*object)));
             hasOwn |= isOwn;
             if (isOwn || !(object || isSent))
                 continue;
@@ -86,39 +95,35 @@ public:
         return wasThere || (only && !hasOwn && HadNamesakes(m_table, *only)) ? nullptr : only;
     }
 
-    // What the host has made may be there already, from a file.
-    iDBObject* ByItem(const Sought& sought)
+    // What the host has made anew, a client sends by now, or a former document has without a key.
+    iDBObject* NextWithoutKey(const Sought& sought)
     {
-        iDBObject* const last = m_view.LastIn(m_table.type, sought.item->GetName());
-        return last && IsOwn(*last) ? last : nullptr;
-    }
-    iDBObject* NextOwn(const Sought& sought) { return Next(sought, IsOwn); }
-    iDBObject* NextSent(const Sought& sought)
-    {
-        return Next(sought, [&](const iDBObject& object) { return !m_view.doomed.contains(&object); });
+        const auto fits = [&](const iDBObject* object) {
+            return object && !m_assigned.contains(object) && !GoesByKey(*object) && !m_view.doomed.contains(object) &&
+                   !(IsKnownToClients(*object) && sought.item->GetIntAttribute("beside"));
+        };
+        if (NameTellsAll(sought)) {
+            iDBObject* const bearer = m_view.design.GetObject()->GetByName(m_table.type.id, sought.name.c_str());
+            return fits(bearer) ? bearer : nullptr;
+        }
+        const ClientView::Namesakes all = Called(sought);
+        if (all.empty())
+            return nullptr;
+        std::ptrdiff_t& passed = m_passed[all.front().key];
+        while (passed < std::ssize(all) && !fits(all[passed].object))
+            ++passed;
+        return passed < std::ssize(all) ? all[passed].object : nullptr;
     }
 
 private:
-    // A file doesn't tell who has made its objects, but what clients have sent has their UIDs.
-    static bool IsOwn(const iDBObject& object) { return object.IsMadeByHost() || !IsNumberedByClient(object); }
-
+    static bool GoesByKey(const iDBObject& own) { return !OwnKeyOf(own).empty() && !IsKnownToClients(own); }
+    // Without its owner: no two objects share it.
+    bool NameTellsAll(const Sought& sought) const { return m_table.qualifier && !sought.owner && sought.goesByPath; }
     ClientView::Namesakes Called(const Sought& sought) const
     {
         if (!sought.goesByPath)
             return {};
         return m_view.Called(m_table.type, ClientKeyOf(sought.name, {.object = sought.owner}));
-    }
-
-    template <class Condition> iDBObject* Next(const Sought& sought, Condition fits)
-    {
-        const ClientView::Namesakes all = Called(sought);
-        if (all.empty())
-            return nullptr;
-        std::ptrdiff_t& passed = m_passed[all.front().key];
-        for (; passed < std::ssize(all); ++passed)
-            if (iDBObject* const object = all[passed].object; object && !m_assigned.contains(object) && fits(*object))
-                return object;
-        return nullptr;
     }
 
     const StorageTable& m_table;
@@ -171,13 +176,11 @@ void DecidedObjects::Find(const TypeFacts& type)
             all.push_back(Read(table, item));
     });
     Search search(table, m_view, m_document.FormerUIDsOf(type), m_assigned);
-    search.Find(all, &Search::ByUID);
-    if (m_areSentFound)
-        for (const auto find : {&Search::ByItem, &Search::NextOwn, &Search::NextSent})
-            search.Find(all, find);
-    else
-        search.Find(all, &Search::ByPath);
+    for (const auto find : {&Search::ByKey, &Search::ByUID, m_areSentFound ? &Search::NextWithoutKey : &Search::ByPath})
+        search.Find(all, find);
     for (Sought& each : all) {
+        if (each.object && IsDeleted(*each.item) && IsSentAgain(*each.object))
+            each.object = nullptr;
         if (each.object && IsDeleted(*each.item))
             m_view.doomed.insert(each.object);
         else if (each.goesByUID && IsDeleted(*each.item) && m_view.design.IsDeletedByHost(type.id, *each.uid))
@@ -189,10 +192,19 @@ void DecidedObjects::Find(const TypeFacts& type)
     }
 }
 
+// A client has taken away what the host had deleted, and has sent it since: only the next session deletes it again.
+bool DecidedObjects::IsSentAgain(const iDBObject& object) const
+{
+    const auto uid = m_document.isLate ? ClientUIDOf(object) : std::nullopt;
+    const Deletions::Deletion* const former =
+        uid ? m_view.deletions.WithUID(StorageTable::Of(object).type, *uid) : nullptr;
+    return former && former->isGone;
+}
+
 DecidedObjects::Sought DecidedObjects::Read(const StorageTable& table, iStorageItem& item)
 {
     const auto owner = OwnerTold(table, item);
-    Sought sought{&item, "", owner ? Of(*owner) : nullptr, UIDIn(item)};
+    Sought sought{&item, "", owner ? Of(*owner) : nullptr, UIDIn(item), item.GetStringAttribute("own")};
     const ItemPath path(table, item.ViewName());
     const std::string_view name = path.NameWithout(sought.uid);
     const bool isSent = item.GetIntAttribute("sent");
@@ -205,7 +217,8 @@ DecidedObjects::Sought DecidedObjects::Read(const StorageTable& table, iStorageI
                                       (onlyUIDTells && item.GetParent()->GetStringAttribute("numbering") ==
                                                            m_view.NumberingOf(table.type).checksum));
     const bool mayHaveOtherUID =
-        isSent ? !table.type.hasLastingUIDs && !(sought.goesByUID && IsDeleted(item)) : !IsReference(item);
+        isSent ? !table.type.hasLastingUIDs && !((sought.goesByUID || !sought.key.empty()) && IsDeleted(item))
+               : !IsReference(item);
     sought.goesByPath = (!owner || sought.owner) && !onlyUIDTells && mayHaveOtherUID;
     return sought;
 }
@@ -237,8 +250,9 @@ iDBObject* DecidedObjects::Make(const TypeFacts& type, iStorageItem& item)
     AnyHandle made(type, nullptr);
     made.Create(&m_view.design);
     LogObject("Created", made);
-    SetItemRead(*made.GetHandle(), item.GetName()); // another try after a failure finds it again
-    m_view.Enter(item.GetName(), *made.GetHandle());
+    const SYS_String key = item.GetStringAttribute("own");
+    Note::Write(made, Note::OwnKey, key); // another try after a failure finds it again
+    m_view.Own(type, key) = made.GetHandle();
     return made.GetHandle();
 }
 

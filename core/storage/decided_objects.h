@@ -55,6 +55,7 @@ private:
     class Search;
 
     void Find(const TypeFacts& type);
+    bool IsSentAgain(const iDBObject& object) const;
     Sought Read(const StorageTable& table, iStorageItem& item);
     std::string NameWithin(const Reference& owner, const std::string& name) const;
     bool HasLastingUID(const TypeFacts& type, const iStorageItem& item) const;

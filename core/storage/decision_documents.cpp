@@ -22,7 +22,7 @@ bool HasOnlyDecisions(const iStorageItem& root)
 
 ClientView DecisionDocuments::View() const
 {
-    return {m_design, m_deletions, m_formerNumberings};
+    return {m_design, m_deletions, m_ownKeys, m_formerNumberings};
 }
 
 void DecisionDocuments::Clear()
@@ -49,6 +49,7 @@ void DecisionDocuments::Load(const iStorageItem& root)
         earlier->Remove();
     }
     for (const DecisionDocument& document : all) {
+        m_ownKeys.Learn(document.Root());
         ForSections(document.Root(), [&](const TypeFacts& type, const iStorageItem& section) {
             if (const SYS_String uids = section.GetStringAttribute("uids"); !uids.empty())
                 latest.formerUIDs->emplace(&type, UIDList(uids));
@@ -63,6 +64,8 @@ void DecisionDocuments::Load(const iStorageItem& root)
 static bool AreAlike(const TypeFacts& type, iStorageItem& one, iStorageItem& other)
 {
     const iStorageItem &section = *one.GetParent(), &otherSection = *other.GetParent();
+    if (IsCalledByKey(one))
+        return true;
     if (section.HasAttribute("uids"))
         return UIDIn(one) == UIDIn(other);
     const bool hasMark = ItemPath(StorageTable::Of(type), one.ViewName()).name.ends_with(MarkOf(UIDIn(one)));
@@ -107,6 +110,10 @@ bool DecisionDocuments::LoadWaiting()
     all.remove_if([](Decisions& decisions) { return !decisions.AreDue(); });
     for (Decisions& decisions : all)
         decisions.Apply();
+    Renamings renamings;
+    for (Decisions& decisions : all)
+        renamings.splice(renamings.end(), decisions.renamings);
+    Rename(renamings);
     if (!all.empty())
         CompleteLoad(m_design);
     m_waiting.swap(rests);
@@ -153,9 +160,14 @@ void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
 {
     iStorageItem& earlier = *root.GetChild(Earlier, true);
     for (int number = 1; const DecisionDocument& document : m_waiting) {
+        std::vector<iStorageItem*> replaced; // each stays until its parts have been looked at
         ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) {
             if (IsReplaced(document, type, item))
-                return item.Remove();
+                replaced.push_back(&item);
+        });
+        for (iStorageItem* const item : replaced)
+            item->Remove();
+        ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) {
             if (iStorageItem* told = IsDeleted(item) ? ItemIn(root, type, item.GetName()) : nullptr;
                 told && IsDeleted(*told) && AreAlike(type, item, *told))
                 item.SetIntAttribute("deleted", 0);
@@ -171,9 +183,14 @@ void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
         earlier.Remove();
 }
 
-// The host puts a finding that a verification has numbered anew under the identity of the former one.
+// The host puts a finding that a verification has numbered anew under the identity of the former one. What belonged to
+// that goes, too.
 bool DecisionDocuments::IsReplaced(const DecisionDocument& document, const TypeFacts& type, iStorageItem& item) const
 {
+    const auto owner = OwnerTold(StorageTable::Of(type), item);
+    iStorageItem* const ownerItem = owner ? document.Item(*owner) : nullptr;
+    if (ownerItem && IsReplaced(document, owner->type, *ownerItem))
+        return true;
     if (!type.hasLastingUIDs)
         return false;
     bool isReplaced = false;
@@ -221,11 +238,11 @@ void DecisionDocuments::ListUIDs(ClientView& view, iStorageItem& root) const
 void DecisionDocuments::WithdrawDeletion(const TypeFacts& type, const SYS_String& path)
 {
     for (const DecisionDocument& document : m_waiting)
-        ForItems(document.Root(), [&](const TypeFacts& each, iStorageItem& item) {
-            if (&each == &type && IsDeleted(item) &&
-                HasPath(StorageTable::Of(type), item.ViewName(), UIDIn(item), path.c_str()))
-                item.SetIntAttribute("deleted", 0);
-        });
+        if (iStorageItem* const section = document.Root().GetChild(type.id->key))
+            ForChildren(*section, [&](iStorageItem& item) {
+                if (IsDeleted(item) && HasPath(StorageTable::Of(type), item.ViewName(), UIDIn(item), path.c_str()))
+                    item.SetIntAttribute("deleted", 0);
+            });
 }
 
 TakenDecisions& DecisionDocuments::Taken()
@@ -253,9 +270,8 @@ void DecisionDocuments::OnDeletedAgain(const TypeFacts& type, std::int64_t uid)
 void DecisionDocuments::ForgetOwn(const iDBObject& object)
 {
     for (const DecisionDocument& document : m_waiting)
-        if (iStorageItem* item = ItemIn(document.Root(), StorageTable::Of(object).type, LastItemRead(object)))
-            if (!item->GetIntAttribute("sent"))
-                item->Remove();
+        if (iStorageItem* item = ItemIn(document.Root(), StorageTable::Of(object).type, ItemOfKey(OwnKeyOf(object))))
+            item->Remove();
 }
 
 } // namespace sdb

@@ -14,7 +14,10 @@ bool HasOnlyDecisions(const iStorageItem& root);
 // document of its own for each time that something was missing.
 class DecisionDocuments {
 public:
-    DecisionDocuments(SDB_Database& design, Deletions& deletions) : m_design(design), m_deletions(deletions) {}
+    DecisionDocuments(SDB_Database& design, Deletions& deletions, OwnKeys& ownKeys)
+        : m_design(design), m_deletions(deletions), m_ownKeys(ownKeys)
+    {
+    }
 
     void Clear();
     void Load(const iStorageItem& root);
@@ -40,6 +43,7 @@ private:
 
     SDB_Database& m_design;
     Deletions& m_deletions;
+    OwnKeys& m_ownKeys;
     std::list<DecisionDocument> m_waiting;   // the latest first
     std::unique_ptr<TakenDecisions> m_taken; // into the first of them
     ClientView::Checksums m_formerNumberings;

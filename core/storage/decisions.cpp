@@ -1,7 +1,7 @@
 #include "core/storage/decisions.h"
 
 #include "core/database.h"
-#include "core/storage/object_item.h"
+#include "core/notes.h"
 #include "schema/common/storage/reader.h"
 #include "schema/common/storage/relations.h"
 
@@ -34,8 +34,8 @@ void Decisions::Apply()
                 return;
             }
             if (!item.GetIntAttribute("sent")) {
-                SetItemRead(*object->GetHandle(), item.GetName());
                 object->GetHandle()->SetMadeByHost(true);
+                Note::Write(*object, Note::IsBeside, item.GetIntAttribute("beside") != 0);
             }
             LogObject("Loading", *object);
             ReadObject(table, *object, item, m_design, *this);
@@ -122,7 +122,7 @@ iStorageItem& Decisions::CopyHead(const TypeFacts& type, iStorageItem& item)
     if (item.GetParent()->HasAttribute("uids")) // the whole file lists them once
         section.SetStringAttribute("uids", "");
     iStorageItem& copy = *section.GetChild(item.ViewName().data(), true);
-    for (const char* name : {"sent", "made", "owner"})
+    for (const char* name : {"sent", "made", "own", "owner", "beside"})
         CopyAttribute(name, item, copy);
     const bool isThere = objects.Of(item);
     if (isThere && !IsReference(item))

@@ -40,14 +40,23 @@ void Deletions::Register(const TypeFacts& type, const std::string& item, bool is
 void Deletions::Withdraw(const TypeFacts& type, const std::string& path, const iDatabase& design)
 {
     const StorageTable& table = StorageTable::Of(type);
-    for (auto& [item, deletion] : m_types[&type].items) {
-        if (deletion.isVoid)
-            continue;
-        const std::string present =
-            deletion.uid ? PresentPathOf(FindClientObject(&type, *deletion.uid, design), design) : item;
-        if (HasPath(table, item, deletion.uid, path) || HasPath(table, present, deletion.uid, path))
-            deletion.isVoid = true;
-    }
+    Items& items = m_types[&type].items;
+    const auto withdraw = [&](auto& deletion, const std::string& known) {
+        return !deletion.isVoid && HasPath(table, known, deletion.uid, path) && (deletion.isVoid = true);
+    };
+    // All items of one name follow each other, and a path that tells the UID is that of one item.
+    const auto exact = items.find(path);
+    const bool tellsUID =
+        exact != items.end() && exact->second.uid && path.find(MarkOf(exact->second.uid)) != path.npos;
+    const std::string beginning = tellsUID ? path : path.substr(0, path.find('\n'));
+    bool isFound = false;
+    for (auto each = items.lower_bound(beginning); each != items.end() && each->first < beginning + '\v'; ++each)
+        isFound |= withdraw(each->second, each->first);
+    if (isFound)
+        return;
+    for (auto& [item, deletion] : items) // a client may have sent it again under another name
+        if (deletion.uid && !deletion.isVoid)
+            withdraw(deletion, PresentPathOf(FindClientObject(&type, *deletion.uid, design), design));
 }
 
 std::string Deletions::PresentPathOf(const ClientObject& object, const iDatabase& design)
@@ -69,10 +78,10 @@ bool Deletions::HasAny(const TypeFacts& type)
 
 Deletions::Deletion* Deletions::WithUID(const TypeFacts& type, std::int64_t uid)
 {
-    auto& [items, byUID] = m_types[&type];
-    const auto known = byUID.find(uid);
-    const auto found = known == byUID.end() ? items.end() : items.find(known->second);
-    return found != items.end() && found->second.uid == uid ? &found->second : nullptr;
+    OfOneType& all = m_types[&type];
+    const auto known = all.byUID.find(uid);
+    const auto found = known == all.byUID.end() ? all.items.end() : all.items.find(known->second);
+    return found != all.items.end() && found->second.uid == uid ? &found->second : nullptr;
 }
 
 SYS_String Deletions::NameOf(const Deletion& deletion, const iDatabase& design)
@@ -105,6 +114,8 @@ void Deletions::Clear()
 void Deletions::Follow(iDBObject& object)
 {
     const StorageTable& table = StorageTable::Of(object);
+    if (Authorship::Present() == Author::Library)
+        m_types[&table.type].byLibrary.insert(LastItem(object));
     const auto uid = ClientUIDOf(object);
     if (Deletion* const deletion = uid ? WithUID(table.type, *uid) : nullptr) {
         const ClientObject owner = ClientOwnerOf(table, object);
@@ -144,9 +155,11 @@ void Deletions::Enter(iDBObject& object)
     const ClientObject owner = ClientOwnerOf(table, object);
     if (uid && owner.type)
         m_parts.insert({{owner.type, owner.uid}, {&table.type, *uid}});
-    known.items.insert_or_assign(item, Deletion{&table.type, name.c_str(), uid, owner.type, owner.uid, isKnown,
+    // Commands and results end with the session, and so does what belongs to them.
+    const bool isDecided = isKnown && table.type.section && (!owner.type || owner.type->section);
+    known.items.insert_or_assign(item, Deletion{&table.type, name.c_str(), uid, owner.type, owner.uid, isDecided,
                                                 IsUIDLocked(object), Authorship::Present() == Author::Nobody, false,
-                                                HadNamesakes(table, object)});
+                                                HadNamesakes(table, object), OwnKeyOf(object)});
 }
 
 } // namespace sdb

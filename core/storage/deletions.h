@@ -22,6 +22,7 @@ public:
         bool isVoid = false;   // taken back, or followed from another one. Clients are still known to have sent it
         bool isGone = false;   // a client has taken the object away, too
         bool hadNamesakes = false;
+        SYS_String key = {}; // of one that the host had made
 
         ClientObject Owner(const qor_ns::SDBAIF::iDatabase& design) const
         {
@@ -45,6 +46,8 @@ public:
     void Clear();
 
     const Items& Of(const TypeFacts& type) { return m_types[&type].items; }
+    // The items of what the end of a load has taken away, and will take away again if need be.
+    const std::set<std::string>& ByLibrary(const TypeFacts& type) { return m_types[&type].byLibrary; }
     bool HasAny(const TypeFacts& type);
     // Null when there is none.
     Deletion* WithUID(const TypeFacts& type, std::int64_t uid);
@@ -66,6 +69,7 @@ private:
     struct OfOneType {
         Items items;
         std::unordered_map<std::int64_t, std::string> byUID; // maybe those of former ones, too
+        std::set<std::string> byLibrary;
     };
     // By which clients know an object now, be it deleted or not. Without a name, the UID tells it.
     std::string PresentPathOf(const ClientObject& object, const qor_ns::SDBAIF::iDatabase& design);

@@ -4,8 +4,19 @@
 
 #include <deque>
 #include <functional>
+#include <list>
 
 namespace sdb {
+
+// An object whose new name may be that of another one until all has been read.
+struct Renaming {
+    SYSDB::External::cHandle object;
+    const PropertyFacts& property;
+    SYS_String name;
+    const DBUID* qualifier; // the parent whose name belongs in front, if any
+    SYS_String former = {};
+};
+using Renamings = std::list<Renaming>;
 
 // Finds the objects that the items of one document speak of, as long as a load lasts.
 class ItemFinder {
@@ -33,6 +44,8 @@ public:
             work();
         }
     }
+
+    Renamings renamings;
 
 private:
     std::deque<std::function<void()>> m_postponed;

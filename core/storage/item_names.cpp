@@ -14,18 +14,22 @@ namespace {
 // Names the items of one section.
 class Section {
 public:
-    Section(const StorageTable& table, iStorageItem* section, bool modifiedOnly)
-        : m_table(table), m_section(section), m_modifiedOnly(modifiedOnly)
+    Section(const StorageTable& table, iStorageItem* section, bool modifiedOnly, Deletions& deletions)
+        : m_table(table), m_section(section), m_modifiedOnly(modifiedOnly), m_deletions(deletions)
     {
     }
 
-    void NameItems(const iDatabase& design, const Deletions::Items& deletions)
+    void NameItems(const iDatabase& design)
     {
+        std::vector<iDBObject*> rest; // whose items of an earlier save may be what others were read from
         ForChildren(design, m_table.type.id, [&](iDBObject& object) {
-            if (!KeepsItem(object))
-                m_others.push_back(&object);
+            if (!KeepsItemRead(object))
+                rest.push_back(&object);
         });
-        for (const auto& [name, deletion] : deletions)
+        for (iDBObject* const object : rest)
+            if (!KeepsItemSaved(*object))
+                m_others.push_back(object);
+        for (const auto& [name, deletion] : m_deletions.Of(m_table.type))
             if (iStorageItem* item = !deletion.SentAgain(design) && Take(name) ? Item(name) : nullptr)
                 item->Remove();
 
@@ -42,21 +46,26 @@ private:
     bool Take(const std::string& name) { return m_taken.try_emplace(name, 2).second; }
     bool IsDue(iDBObject& object) const { return !m_table.NameOf(object).empty() && !HasLostOwner(m_table, object); }
 
-    bool KeepsItem(iDBObject& object)
+    bool KeepsItemRead(iDBObject& object)
+    {
+        const SYS_String read = LastItemRead(object);
+        iStorageItem* const item = Item(read);
+        // An inherited one has to be overridden, or the object would come back as it was.
+        if (!item || !(IsDue(object) || item->IsInherited()) || !Take(read))
+            return false;
+        if (IsDeleted(*item))
+            item->Remove();
+        SetItemSaved(object, read);
+        return true;
+    }
+
+    bool KeepsItemSaved(iDBObject& object)
     {
         const SYS_String read = LastItemRead(object), saved = LastItem(object);
         const bool isDue = IsDue(object);
-        iStorageItem* item = Item(read);
-        // An inherited one has to be overridden, or the object would come back as it was.
-        if (item && (isDue || item->IsInherited()) && Take(read)) {
-            if (IsDeleted(*item))
-                item->Remove();
-            SetItemSaved(object, read);
-            return true;
-        }
         // Maybe an earlier save has put it there. What the host has made since is modified, and gets written again.
         const bool isNew = object.IsMadeByHost() && read.empty();
-        item = Item(saved);
+        iStorageItem* const item = Item(saved);
         if (!item || (isDue ? isNew && item->IsInherited() : !item->IsInherited()) || !Take(saved))
             return false;
         if (isDue && (isNew || !m_modifiedOnly))
@@ -75,7 +84,7 @@ private:
             if (isInherited)
                 Take(item.GetName());
             item.Remove();
-            if (isInherited)
+            if (isInherited && !(m_modifiedOnly && m_deletions.ByLibrary(m_table.type).contains(item.GetName())))
                 item.SetIntAttribute("deleted", 1);
         });
     }
@@ -118,6 +127,7 @@ private:
     const StorageTable& m_table;
     iStorageItem* const m_section;
     const bool m_modifiedOnly;
+    Deletions& m_deletions;
     std::vector<iDBObject*> m_others;
     std::unordered_map<std::string, std::int64_t> m_taken; // each with the number that a further bearer may get
 };
@@ -134,7 +144,7 @@ void NameItems(const iDatabase& design, iStorageItem& root, bool modifiedOnly, D
         for (const TypeFacts* other : AllTypes) // the name of an item ends with that of its owner
             if (!table.owners.empty() && table.OwnerOfType(*other))
                 name(*other);
-        Section(table, root.GetChild(type.id->key), modifiedOnly).NameItems(design, deletions.Of(type));
+        Section(table, root.GetChild(type.id->key), modifiedOnly, deletions).NameItems(design);
     };
     for (const TypeFacts* type : AllTypes)
         name(*type);

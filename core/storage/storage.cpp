@@ -24,7 +24,9 @@ std::shared_ptr<DesignFinder> Storage::Finder(iStorageItem* root)
 void Storage::Clear()
 {
     deletions.Clear();
+    ownKeys.Clear();
     decisions.Clear();
+    awaited.Clear();
 }
 
 static const TypeFacts* FactsOf(const DBUID* type)
@@ -52,6 +54,7 @@ void SDB_Database::LoadAtOnce(iStorageItem& root)
         m_storage->decisions.Load(root);
         return;
     }
+    m_storage->ownKeys.Learn(root);
     const auto finder = m_storage->Finder(&root); // the same for all sections
     ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
         if (type.section)
@@ -75,6 +78,7 @@ void SDB_Database::Save(iStorageItem* root, bool modifiedOnly)
 
 void SDB_Database::SaveAtOnce(iStorageItem& root, bool modifiedOnly)
 {
+    m_storage->ownKeys.GiveAll(*GetObject());
     if (modifiedOnly && (HasOnlyDecisions(root) || !root.HasContent()))
         return m_storage->decisions.Save(root);
     if (HasOnlyDecisions(root)) {
@@ -151,7 +155,9 @@ bool SDB_Database::IsDeletedByHost(const DBUID* type, const SYS_String& name, iD
 
 void SDB_Database::OnDeletedAgain(const DBUID* type, std::int64_t uid)
 {
-    m_storage->decisions.OnDeletedAgain(*TypeOf(type->id), uid);
+    const TypeFacts& facts = *TypeOf(type->id);
+    m_storage->awaited.Take({uid, facts.code}); // for good
+    m_storage->decisions.OnDeletedAgain(facts, uid);
 }
 
 void SDB_Database::SaveDeleted(const DBUID* type, iStorageItem* root) const
@@ -166,6 +172,9 @@ void SDB_Database::SaveDeleted(const DBUID* type, iStorageItem* root) const
             items.insert(item);
     if (!items.empty())
         ForChildren(*GetObject(), type, [&](const iDBObject& object) { items.erase(LastItem(object)); });
-    for (const std::string& item : items)
-        root->GetChild(type->key, true)->GetChild(item.c_str(), true)->SetIntAttribute("deleted", 1);
+    for (const std::string& name : items) {
+        iStorageItem& item = *root->GetChild(type->key, true)->GetChild(name.c_str(), true);
+        if (!IsDeleted(item)) // maybe by an inherited document
+            item.SetIntAttribute("deleted", 1);
+    }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/storage/awaited_relations.h"
 #include "core/storage/decision_documents.h"
 
 #include <unordered_set>
@@ -11,7 +12,7 @@ class DesignFinder;
 // What a database keeps for its storage between one load or save and the next.
 class Storage {
 public:
-    explicit Storage(SDB_Database& design) : decisions(design, deletions), m_design(design) {}
+    explicit Storage(SDB_Database& design) : decisions(design, deletions, ownKeys), m_design(design) {}
     Storage(const Storage&) = delete;
 
     void Clear();
@@ -19,7 +20,9 @@ public:
     std::shared_ptr<DesignFinder> Finder(iStorageItem* root);
 
     Deletions deletions;
+    OwnKeys ownKeys;
     DecisionDocuments decisions;
+    AwaitedRelations awaited;
     std::unordered_set<const TypeFacts*> withLastingUIDs; // from clients, as the host says
 
 private:

@@ -13,7 +13,6 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
             Keep(*other, false);
     };
     Keep(object, true);
-    m_items.PrepareToLeave(object);
     for (const ChildFacts& relation : StorageTable::Of(object).type.children) {
         ForChildren(object, relation.id, [&](iDBObject& child) {
             keepOther(relation.link ? child.GetParent(relation.farEnd) : &child);

@@ -1,5 +1,6 @@
 #include "schema/analysis/CoupledElecNet.h"
 
+#include "platform/database/author.h"
 #include "schema/analysis/ElecNet.h"
 
 using qor_ns::SYS_String;
@@ -10,9 +11,11 @@ static void MarkNets(const DVQ_CoupledElecNet& link)
     link.GetParentCoupledNet(&nets[0]);
     link.GetCoupledNet(&nets[1]);
     const sdb::DBUID* const relationAndObject[] = {&SchemaIds::DBUID_ElecNet_CoupledNet, nullptr};
+    const bool isDecided = qor_ns::SDBAIF::Authorship::Present() == qor_ns::SDBAIF::Author::Host;
     for (DVQ_ElecNet& net : nets)
         for (const sdb::DBUID* marked : relationAndObject) {
-            net.SetModified(1, marked);
+            if (isDecided)
+                net.SetModified(1, marked);
             net.SetChanged(1, marked);
         }
 }

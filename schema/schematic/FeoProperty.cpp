@@ -97,6 +97,20 @@ std::int64_t HeirloomUID(const Handle& owner, const SYS_String& name)
     return uid;
 }
 
+// The mirror of a property that the host has deleted keeps its UID.
+DVQ_GoAttribute FindOrphan(const Handle& owner, const SYS_String& name)
+{
+    const SDBAIF::iDatabase& database = *owner.GetHandle()->GetDatabase();
+    const auto isOrphan = [&](const DVQ_GoAttribute& mirror) {
+        return SDBAIF::IsNumberedByDatabase(*mirror.GetHandle()) &&
+               !database.GetByUID(&SchemaIds::DBUID_FeoProperty, PropertyUID(UIDOf(mirror), owner));
+    };
+    for (const auto& mirror : sdb::ChildrenOf<DVQ_GoAttribute>(owner, RelationOf(owner, "GoAttribute")))
+        if (isOrphan(mirror) && mirror.GetName() == name)
+            return mirror;
+    return {};
+}
+
 void Rename(DVQ_GoAttribute& mirror, const SYS_String& name)
 {
     if (mirror.IsValid() && !sdb::StoredName(*mirror.GetHandle()).empty()) // only a file gives it one of its own
@@ -106,7 +120,7 @@ void Rename(DVQ_GoAttribute& mirror, const SYS_String& name)
 }
 
 // Each owner has one attribute for the property, with its present name and value. The first name lets it be made.
-void Mirror(const DVQ_FeoProperty& property, bool hasName)
+void Mirror(const DVQ_FeoProperty& property, bool hasName, bool mayHaveOrphans)
 {
     const SYS_String name = property.GetName(), value = property.GetValue();
     for (const AnyHandle& owner : OwnersOf(property)) {
@@ -117,11 +131,15 @@ void Mirror(const DVQ_FeoProperty& property, bool hasName)
         DVQ_GoAttribute mirror = FindMirror(owner, uid);
         if (!mirror.IsValid() && !hasName)
             continue;
-        if (!mirror.IsValid() || mirror.GetName() != name)
-            if (DVQ_GoAttribute heirloom = FindMirror(owner, HeirloomUID(owner, name) - 1); heirloom.IsValid()) {
+        if (!mirror.IsValid() || mirror.GetName() != name) {
+            DVQ_GoAttribute heirloom = FindMirror(owner, HeirloomUID(owner, name) - 1);
+            if (!heirloom.IsValid() && mayHaveOrphans)
+                heirloom = FindOrphan(owner, name);
+            if (heirloom.IsValid()) {
                 mirror.Delete();
                 mirror = heirloom;
             }
+        }
         if (!mirror.IsValid())
             mirror.SetHandle(database.Create(mirror.GetTypeId()));
         mirror.SetUID(uid);
@@ -165,7 +183,7 @@ int DVQ_FeoProperty::DVQLoader::OnAddParentRelation(DVQ_UID parent)
         return answer;
     if (const AnyHandle owner = FindOwner(*m_database, parent); owner.IsValid() && Current().IsValid()) {
         AddOwner(Current(), owner);
-        Mirror(Current(), !Current().GetName().empty());
+        Mirror(Current(), !Current().GetName().empty(), HasHostDeletedAny());
     }
     return Accepted;
 }
@@ -174,6 +192,7 @@ int DVQ_FeoProperty::DVQLoader::OnSetAttributeString(std::int16_t code, const ch
 {
     const int answer = OwnLoader::OnSetAttributeString(code, value);
     if (Current().IsValid())
-        Mirror(Current(), IsCodeOf(code, SchemaIds::DBUID_FeoProperty_Name) || !Current().GetName().empty());
+        Mirror(Current(), IsCodeOf(code, SchemaIds::DBUID_FeoProperty_Name) || !Current().GetName().empty(),
+               HasHostDeletedAny());
     return answer;
 }

@@ -67,10 +67,11 @@ public:
             design->Load(decisions.GetRoot());
         design->OnEndLoad();
     }
+    void SaveBoard() { Write("board.xml", false); }
     // Answers the decisions.
     std::string Save()
     {
-        Write("board.xml", false);
+        SaveBoard();
         return Write("decisions.xml", true);
     }
 

@@ -3,6 +3,7 @@
 #include "core/exchange_database.h"
 #include "core/input_geometry.h"
 #include "core/storage/client_path.h"
+#include "core/storage/storage.h"
 #include "platform/core/log.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/children.h"
@@ -59,6 +60,7 @@ void ExchangeLoader::Create(DVQ_UID uid)
 {
     m_object->SetHandle(Make(m_table.Type(), uid.id, *m_database));
     SDBAIF::LockUID(m_object->GetHandle());
+    RelateAwaited(uid);
 }
 
 bool ExchangeLoader::IsCodeOf(std::int16_t code, const DBUID& property) const
@@ -69,6 +71,11 @@ bool ExchangeLoader::IsCodeOf(std::int16_t code, const DBUID& property) const
 bool ExchangeLoader::Find(DVQ_UID uid, Handle* object) const
 {
     return uid.type == object->GetFacts().code && object->FindByUID(uid.id, m_database);
+}
+
+bool ExchangeLoader::HasHostDeletedAny() const
+{
+    return !m_database->m_storage->deletions.Of(m_table.Type()).empty();
 }
 
 DVQ_Database& ExchangeLoader::Exchange() const
@@ -236,11 +243,13 @@ int ExchangeLoader::Relate(DVQ_UID uid, Role role, Then then)
     if (!other && m_database->IsDeletedByHost(relation->other->id, uid.id)) {
         if (toParent && StorageTable::Of(m_object->GetFacts()).OwnerOfType(*relation->other))
             SetClientOwner(*current, *relation->other, uid.id);
+        Await(uid, *relation->facts, role);
         return Accepted; // only when it is sent itself, it comes again
     }
     if (!other) {
         other = Make(*relation->other, uid.id, *m_database);
         m_database->OnNamedAhead(uid);
+        RelateAwaited(uid);
     }
     SDBAIF::LockUID(other);
     AnyHandle related(*relation->other, other);
@@ -255,6 +264,36 @@ int ExchangeLoader::Relate(DVQ_UID uid, Role role, Then then)
     if (then == Then::Rule && relation->facts->then)
         relation->facts->then(child);
     return Accepted;
+}
+
+void ExchangeLoader::Await(DVQ_UID uid, const ChildFacts& relation, Role role)
+{
+    static constexpr decltype(AwaitedRelations::Relation::callback) callbacks[] = {
+        &DVQ_InputInterface::OnAddChildRelation, &DVQ_InputInterface::OnAddStrongChildRelation,
+        &DVQ_InputInterface::OnAddParentRelation, &DVQ_InputInterface::OnAddStrongParentRelation};
+    iDBObject* const sender = m_object->GetHandle();
+    AwaitedRelations::Relation awaited;
+    awaited.id = relation.joinedWith ? relation.joinedWith : relation.id;
+    awaited.sender.SetHandle(sender);
+    awaited.isToOnlyParent =
+        (role == Role::Parent || role == Role::StrongParent) && !relation.link && !relation.isShared;
+    awaited.callback = callbacks[int(role)];
+    if (iDBObject* const former = awaited.isToOnlyParent ? sender->GetParent(awaited.id) : nullptr)
+        former->Exclude(awaited.id, sender);
+    m_database->m_storage->awaited.Add(uid, awaited);
+}
+
+// What has been put elsewhere since stays there.
+void ExchangeLoader::RelateAwaited(DVQ_UID uid)
+{
+    for (const AwaitedRelations::Relation& each : m_database->m_storage->awaited.Take(uid)) {
+        iDBObject* const sender = each.sender.GetHandle();
+        if (!sender || (each.isToOnlyParent && sender->GetParent(each.id)))
+            continue;
+        const auto loader = m_database->MakeLoader(TypeOf(sender->GetTypeID()->id)->code);
+        static_cast<ExchangeLoader&>(*loader).m_object->SetHandle(sender);
+        (loader.get()->*each.callback)(uid);
+    }
 }
 
 int ExchangeLoader::OnAddChildRelation(DVQ_UID child)

@@ -86,6 +86,7 @@ void StorageLoader::LoadSection(iStorageItem& section)
         }
     });
     finder->CatchUp();
+    Rename(finder->renamings);
 }
 
 void StorageLoader::LoadObject(iStorageItem& item, Handle& object)

@@ -1,6 +1,7 @@
 #include "schema/common/storage/reader.h"
 
 #include "core/database.h"
+#include "core/notes.h"
 #include "core/storage/client_path.h"
 #include "core/storage/object_item.h"
 #include "platform/core/log.h"
@@ -39,27 +40,6 @@ SYS_String Qualified(const iDBObject& object, const DBUID* qualifier, const SYS_
         if (owner && name.starts_with(StoredName(*owner) + "."))
             return name;
     return ClientNameOf(StorageTable::Of(*parent), *parent) + "." + name;
-}
-
-// A name may be borne by an object whose item comes later, and the setter puts the name of a parent in front that the
-// object is about to leave. All such objects give up their names before the first takes its new one: two may swap.
-void RenameLater(const AnyHandle& object, const PropertyFacts& property, const SYS_String& name, const DBUID* qualifier,
-                 ItemFinder& finder)
-{
-    finder.Postpone([=, &property, &finder] {
-        if (!object.IsValid())
-            return;
-        const SYS_String former = StoredName(*object.GetHandle());
-        object.GetHandle()->SetProp(property.id, "");
-        finder.Postpone([=, &property] {
-            iDBObject& renamed = *object.GetHandle();
-            for (const SYS_String& sought : {Qualified(renamed, qualifier, name), former})
-                if (!renamed.GetDatabase()->GetByName(object.GetFacts().id, sought.c_str())) {
-                    renamed.SetProp(property.id, sought);
-                    return;
-                }
-        });
-    });
 }
 
 // Clients find their objects by the UIDs that they have given, and no two objects of a type may have the same.
@@ -103,7 +83,7 @@ public:
                 ReadOwn(*entry, child);
         });
         if (const Entry* name = hasName || !IsItemOfObject() ? nullptr : m_table.Find("Name")) {
-            saysSomething |= m_item.GetLevel() == 0;
+            saysSomething |= !m_item.IsInherited();
             ReadName(*name, nullptr);
         }
         for (const auto& [relation, item] : relations)
@@ -145,7 +125,8 @@ private:
     void ReadName(const Entry& entry, const iStorageItem* child)
     {
         const PropertyFacts& property = *entry.property;
-        const Origin origin = child ? Origin(*child) : Origin(m_item.GetLevel(), false);
+        // The document itself may tell other things of an inherited object.
+        const Origin origin = child ? Origin(*child) : Origin(m_item.IsInherited(), false);
         if (IsRefused(entry, origin))
             return;
         SYS_String name;
@@ -155,12 +136,13 @@ private:
             name = std::string(ItemPath(m_table, m_item.ViewName()).name);
         const AnyHandle object(m_table.type, m_object.GetHandle());
         if (m_wasSent && property.qualifier) {
-            RenameLater(object, property, name, property.qualifier, m_finder);
+            const bool isFull = child && child->GetIntAttribute("full");
+            m_finder.renamings.push_back({object, property, name, isFull ? nullptr : property.qualifier});
         } else if (name != m_table.NameOf(*object.GetHandle())) {
             // Setting it again could put the name of a new parent in front of it.
             Store(property, name);
             if (!name.empty() && name != StoredName(*object.GetHandle()))
-                RenameLater(object, property, name, nullptr, m_finder);
+                m_finder.renamings.push_back({object, property, name, nullptr});
         }
         SetFlags(entry, origin);
         if (property.hasItem)
@@ -211,6 +193,9 @@ private:
         else if (!ReadParents(entry, *m_object.GetHandle(), child, m_finder))
             return;
         SetFlags(entry, Origin(child));
+        // Nothing is inherited of a parent that a nearer document has deleted.
+        if (entry.form == Entry::Form::Parent && ParentIn(entry, child) && !m_object.GetHandle()->GetParent(entry.id))
+            m_object.SetInherited(0, entry.id);
     }
 
     // The setter would also change a parent that has an item of its own for the value, or that the object will leave.
@@ -300,6 +285,8 @@ void LogObject(const char* deed, const Handle& object)
 void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database,
                 ItemFinder& finder)
 {
+    if (const SYS_String key = item.GetStringAttribute("own"); !key.empty())
+        Note::Write(object, Note::OwnKey, key);
     const bool saysSomething = Reader(table, object, item, database, finder).Read();
     if (item.GetIntAttribute("sent")) {
         if (saysSomething)
@@ -308,6 +295,28 @@ void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, S
     }
     object.SetModified(saysSomething);
     object.SetInherited(item.IsInherited());
+}
+
+void Rename(Renamings& all)
+{
+    all.remove_if([](const Renaming& each) { return !each.object.IsValid(); });
+    for (Renaming& each : all) { // two may swap their names
+        each.former = StoredName(*each.object.GetHandle());
+        each.object.GetHandle()->SetProp(each.property.id, "");
+    }
+    for (const Renaming& each : all) {
+        iDBObject& object = *each.object.GetHandle();
+        const auto isFree = [&](const SYS_String& name) {
+            const iDBObject* const bearer = object.GetDatabase()->GetByName(object.GetTypeID(), name.c_str());
+            return !name.empty() && (!bearer || bearer == &object);
+        };
+        SYS_String name = Qualified(object, each.qualifier, each.name);
+        if (!name.empty() && !isFree(name))
+            name = isFree(each.former) ? each.former
+                                       : SYS_String(name + "_(" + std::to_string(object.GetFreeNumber(name)) + ")");
+        object.SetProp(each.property.id, name);
+    }
+    all.clear();
 }
 
 void CompleteLoad(const SDB_Database& database)

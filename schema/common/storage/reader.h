@@ -12,6 +12,9 @@ void LogObject(const char* deed, const Handle& object);
 void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database,
                 ItemFinder& finder);
 
+// Gives objects their new names, or else their former ones. What finds both taken gets a number behind the new one.
+void Rename(Renamings& all);
+
 // Lets the types complete what a document has told.
 void CompleteLoad(const SDB_Database& database);
 

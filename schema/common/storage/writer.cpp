@@ -1,6 +1,7 @@
 #include "schema/common/storage/writer.h"
 
 #include "core/storage/client_path.h"
+#include "core/storage/object_item.h"
 #include "platform/database/list_decisions.h"
 #include "platform/database/loader.h"
 #include "schema/common/any_handle.h"
@@ -103,7 +104,10 @@ private:
             if (IsDue(entry))
                 WriteIndexed(property);
         } else if (&property == m_table.name ? IsNameDue(entry) : IsDue(entry)) {
-            WriteValue(Child(entry), "value", property, ValueOf(property));
+            const Value value = ValueOf(property);
+            WriteValue(Child(entry), "value", property, value);
+            if (m_wasSent && property.qualifier && value == m_handle.GetValue(property))
+                Child(entry).SetIntAttribute("full", 1); // it begins otherwise
         } else if (&property == m_table.name && m_handle.IsLocked(entry.id)) {
             Child(entry); // the object's item tells the name, but not the lock
         }
@@ -114,8 +118,7 @@ private:
     {
         const Value value = m_handle.GetValue(property);
         iDBObject* const parent = m_wasSent && property.qualifier ? m_object->GetParent(property.qualifier) : nullptr;
-        const SYS_String owner =
-            parent ? ClientNameOf(StorageTable::Of(*parent), *parent) : m_item.GetStringAttribute("owner");
+        const SYS_String owner = parent ? ClientNameOf(StorageTable::Of(*parent), *parent) : SYS_String();
         const auto* const name = std::get_if<SYS_String>(&value);
         const bool isBehind = name && !owner.empty() && name->starts_with(owner + ".");
         return isBehind ? SYS_String(name->substr(owner.size() + 1)) : value;
@@ -134,13 +137,8 @@ private:
             return IsDue(entry);
         if (entry.property->hasItem && IsDue(entry))
             return true;
-        if (m_object && m_table.NameOf(*m_object) != ItemPath(m_table, m_item.ViewName()).name)
-            return true;
-        if (entry.property->hasItem)
-            return false;
-        // The name of the item would do, but it doesn't override one that was written before.
-        const iStorageItem* const written = m_item.GetChild("Name");
-        return m_handle.IsInherited() || (written && written->HasAttribute("value"));
+        // Else only where the tree doesn't tell it yet, so that a later name in an inherited document shows.
+        return m_object && m_table.NameOf(*m_object) != NameIn(m_table, m_item);
     }
 
     // By the name of the object's item, which may be that of a former one.
@@ -282,6 +280,9 @@ bool IsDecided(const StorageTable& table, const Handle& object)
 void WriteObject(const StorageTable& table, const Handle& object, iStorageItem& item, bool modifiedOnly,
                  ItemNames& names)
 {
+    const SYS_String key = object.IsValid() ? OwnKeyOf(*object.GetHandle()) : SYS_String();
+    if (key != item.GetStringAttribute("own"))
+        item.SetStringAttribute("own", key);
     Writer writer(table, object, item, modifiedOnly, names);
     for (const Entry& entry : table.entries)
         writer.Write(entry);

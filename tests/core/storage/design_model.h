@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/exchange_database.h"
+#include "core/storage/object_item.h"
 #include "platform/core/storage_tree.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/loader.h"
@@ -198,8 +199,12 @@ struct Design {
         return sdb::StorageLoader(&database, TypeOf(object)).GetObjectId(HandleOf(object));
     }
 
-    // Objects are told apart by their items.
-    std::string Id(iDBObject* object) { return TypeOf(object).name + testing::PrintToString(Item(object)); }
+    // Objects are told apart by their keys, which all documents tell.
+    std::string Id(iDBObject* object)
+    {
+        const SYS_String key = sdb::OwnKeyOf(*object);
+        return TypeOf(object).name + testing::PrintToString(key.empty() ? Item(object) : std::string(key));
+    }
 
     std::string Text(Model shown)
     {

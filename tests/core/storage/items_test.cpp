@@ -252,8 +252,7 @@ TEST_F(Items, KeepTheirNamesOnceLoadedButNotForHavingBeenSaved)
     a.SetName("B");
     b.SetName("A");
     Get<DVQ_BeoPart>("C").SetHeight(3);
-    EXPECT_EQ((Lines{"BeoPart/A/Name=B", "BeoPart/B/Name=A", "BeoPart/C\n2/Name=C", "BeoPart/C\n2/Height=3"}),
-              SaveModified());
+    EXPECT_EQ((Lines{"BeoPart/A/Name=B", "BeoPart/B/Name=A", "BeoPart/C\n2/Height=3"}), SaveModified());
     Reload();
     EXPECT_EQ((Lines{"B:1", "A:2", "C:3"}), Parts());
 

@@ -181,10 +181,10 @@ TEST_F(StorageLoader, KeepsTheNameOfAPinThatHasMovedToAnotherComponent)
     }
 }
 
-TEST_F(StorageLoader, RefusesANameThatAnotherPinBears)
+TEST_F(StorageLoader, NumbersANameThatAnotherPinBears)
 {
     Load({{"BeoPin/A/Name=U1.1", "BeoPin/B/Name=U1.1"}});
-    EXPECT_EQ((Lines{"U1.1", ""}), Names<DVQ_BeoPin>());
+    EXPECT_EQ((Lines{"U1.1", "U1.1_(1)"}), Names<DVQ_BeoPin>());
 }
 
 TEST_F(StorageLoader, RenamesPinsThatAreThereInWhateverOrder)
@@ -196,7 +196,7 @@ TEST_F(StorageLoader, RenamesPinsThatAreThereInWhateverOrder)
         {{"BeoPin/U1.1/Name=U1.2", "BeoPin/U1.2/Name=U1.1"}, {"U1.2", "U1.1", "U1.3"}},
         {{"BeoPin/U1.1/Name=U2.1", "BeoPin/U1.1/BeoComponent=U2"}, {"U2.1", "U1.2", "U1.3"}},
         {{"BeoPin/U1.1/Name=U1.2"}, {"U1.1", "U1.2", "U1.3"}},
-        {{"BeoPin/U1.1/Name=U1.2", "BeoPin/U1.2/Name=U1.3"}, {"U1.2", "", "U1.3"}},
+        {{"BeoPin/U1.1/Name=U1.2", "BeoPin/U1.2/Name=U1.3"}, {"U1.2", "U1.3_(1)", "U1.3"}},
     };
     const Lines older = {"BeoPin/U1.1/BeoComponent=U1", "BeoPin/U1.2/BeoComponent=U1", "BeoPin/U1.3/BeoComponent=U1"};
     for (const auto& [newer, names] : cases) {

@@ -13,13 +13,14 @@ DBUID SentName{"?Note\nSentName"};
 DBUID SuffixLength{"?Note\nSuffixLength"};
 DBUID ItemRead{"?Note\nItemRead"};
 DBUID ItemSaved{"?Note\nItemSaved"};
-DBUID OwnKey{"?Note\nOwnKey"};
+DBUID Key{"?Note\nKey"};
 DBUID IsBeside{"?Note\nIsBeside"};
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
-    DBUID* const notes[] = {&MadeByLoad,   &LayerIsNamed, &IsToBeDeleted, &IsEmptiedByUser, &IsNamedAhead, &SentName,
-                            &SuffixLength, &ItemRead,     &ItemSaved,     &OwnKey,          &IsBeside};
+    DBUID* const notes[] = {&MadeByLoad,   &LayerIsNamed, &IsToBeDeleted, &IsEmptiedByUser,
+                            &IsNamedAhead, &SentName,     &SuffixLength,  &ItemRead,
+                            &ItemSaved,    &Key,          &IsBeside};
     static std::once_flag numbered;
     std::call_once(numbered, [&] {
         for (DBUID* note : notes)

@@ -26,8 +26,8 @@ extern DBUID SuffixLength;
 
 // The name of the item that an object was last read from, and of the one that it was last saved to if that is another.
 extern DBUID ItemRead, ItemSaved;
-// What tells one of the host's own from all others of its type, in each file and for good.
-extern DBUID OwnKey;
+// What tells an object that no client has sent from all others of its type, in each file and for good.
+extern DBUID Key;
 // A client has had another one of its path, so the two don't become one when that comes again.
 extern DBUID IsBeside;
 

@@ -60,12 +60,12 @@ bool ClientView::IsOfDeleted(iDBObject& part) const
     return owner ? IsOfDeleted(*owner) : deletions.Find(ClientOwnerOf(table, part)) != nullptr;
 }
 
-iDBObject*& ClientView::Own(const TypeFacts& type, const SYS_String& key)
+iDBObject*& ClientView::OfKey(const TypeFacts& type, const SYS_String& key)
 {
-    const auto [entry, isNew] = m_own.try_emplace(&type);
+    const auto [entry, isNew] = m_keys.try_emplace(&type);
     if (isNew)
         ForChildren(*design.GetObject(), type.id,
-                    [&](iDBObject& object) { entry->second.try_emplace(OwnKeyOf(object).c_str(), &object); });
+                    [&](iDBObject& object) { entry->second.try_emplace(KeyOf(object).c_str(), &object); });
     return entry->second[key.c_str()];
 }
 

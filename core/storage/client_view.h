@@ -38,8 +38,8 @@ public:
     bool MayBeCalled(const TypeFacts& type, std::size_t key);
     // Whether the host has deleted what the object belonged to, maybe with others between them.
     bool IsOfDeleted(iDBObject& part) const;
-    // One of the host's own by its key, or null.
-    iDBObject*& Own(const TypeFacts& type, const SYS_String& key);
+    // The object of a key, or null.
+    iDBObject*& OfKey(const TypeFacts& type, const SYS_String& key);
 
     // The UIDs that clients have given the objects of a type.
     struct Numbering {
@@ -63,7 +63,7 @@ private:
 
     const Checksums& m_former;
     std::unordered_map<const TypeFacts*, std::vector<Known>> m_objects; // by key
-    std::unordered_map<const TypeFacts*, std::unordered_map<std::string, iDBObject*>> m_own;
+    std::unordered_map<const TypeFacts*, std::unordered_map<std::string, iDBObject*>> m_keys;
     std::unordered_map<const TypeFacts*, Numbering> m_numberings;
 };
 

@@ -96,30 +96,26 @@ SYS_String DecidedItems::Make(const Name& name)
     const bool isQualified = StorageTable::Of(name.type).qualifier;
     const std::string end = owner.empty() || isQualified ? "" : EndOf(*name.owner.type, owner);
     const auto isThere = [&](const std::string& item) { return section.GetChild(item.c_str()) != nullptr; };
-    std::string item = name.isSent ? name.name + end : ItemOfKey(name.key);
-    if (name.isSent && (name.name.empty() ||
-                        (name.uid && (name.hadNamesakes || isThere(item) || m_view.AreSeveralCalled(name.type, key)))))
+    std::string item = name.name + end;
+    if (!name.key.empty())
+        item = name.key.c_str();
+    else if (!name.isSent || name.name.empty() ||
+             (name.uid && (name.hadNamesakes || isThere(item) || m_view.AreSeveralCalled(name.type, key))))
         item = name.name + MarkOf(name.uid) + end;
-    if (!name.key.empty() && isThere(item))
-        item = ItemOfKey(name.key);
-    for (int number = -2; isThere(item); --number)
-        item = name.name + MarkOf(number) + end;
 
     iStorageItem& made = *section.GetChild(item.c_str(), true);
     if (name.uid)
         made.GetChild("-UID", true)->SetStringAttribute("value", std::to_string(*name.uid));
-    if (!name.key.empty())
-        made.SetStringAttribute("own", name.key);
     if (name.isSent)
         made.SetIntAttribute("sent", 1);
-    else if (name.type.hasLastingUIDs && name.uid.value_or(FirstOwnUID) < FirstOwnUID)
+    else if (name.key.empty())
         made.SetIntAttribute("made", 1); // a tool in the host finds it again, or not
     else if (name.isBeside || m_view.MayBeCalled(name.type, key))
         made.SetIntAttribute("beside", 1);
     if (!name.isSent)
         made.GetChild("Name", true)->SetStringAttribute("value", name.name);
-    if (const SYS_String told = IsCalledByKey(made) ? end : isQualified ? owner.c_str() : ""; !told.empty())
-        made.SetStringAttribute("owner", told);
+    if (isQualified ? name.isSent && !owner.empty() : !name.key.empty() && !StorageTable::Of(name.type).owners.empty())
+        made.SetStringAttribute("owner", isQualified ? owner : SYS_String(end));
     return item;
 }
 

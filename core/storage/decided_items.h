@@ -6,7 +6,7 @@
 namespace sdb {
 
 // The items of a document that has nothing but decisions. Each says itself what it is about: by the path that clients
-// know, and by the UID. Those of the host's own are called by their keys.
+// know and by the UID, or by its key.
 class DecidedItems final : public ItemNames {
 public:
     DecidedItems(ClientView& view, iStorageItem& root) : m_view(view), m_root(root) {}
@@ -30,7 +30,7 @@ private:
         const TypeFacts& type;
         std::string name;
         std::optional<std::int64_t> uid; // stands in the item's name only where that is needed
-        SYS_String key;                  // of one of the host's own
+        SYS_String key;                  // of what no client has sent
         bool isSent;
         ClientObject owner;
         bool hadNamesakes;     // as the item of a file tells, which lacks what users have deleted

@@ -22,7 +22,7 @@ std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem
 {
     const SYS_String name = item.GetStringAttribute("owner");
     if (!table.qualifier)
-        return ItemPath(table, IsCalledByKey(item) ? name.c_str() : item.ViewName()).owner;
+        return ItemPath(table, item.HasAttribute("owner") ? name.c_str() : item.ViewName()).owner;
     const auto owner = std::ranges::find(table.type.parents, table.qualifier, &ParentFacts::relation);
     return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
 }
@@ -33,7 +33,7 @@ struct DecidedObjects::Sought {
     std::string name; // within the owner
     iDBObject* owner;
     std::optional<std::int64_t> uid;
-    SYS_String key;          // of one of the host's own
+    SYS_String key;          // of what no client has sent
     bool goesByUID = false;  // clients still give the UID to the same object
     bool goesByPath = false; // to an object that wasn't there before, if it also goes by its UID
     iDBObject* object = nullptr;
@@ -69,7 +69,7 @@ public:
 
     iDBObject* ByKey(const Sought& sought)
     {
-        return sought.key.empty() ? nullptr : m_view.Own(m_table.type, sought.key);
+        return sought.key.empty() ? nullptr : m_view.OfKey(m_table.type, sought.key);
     }
 
     iDBObject* ByPath(const Sought& sought)
@@ -82,7 +82,7 @@ public:
         bool hasOwn = false; // of the host
         const bool wasNumbered = sought.uid.value_or(FirstOwnUID) < FirstOwnUID;
         for (int count = 0; const auto& [key, object, isSent] : Called(sought)) {
-            const bool isOwn = object && (GoesByKey(*object) || (wasNumbered && !ClientUIDOf(*object)));
+            const bool isOwn = object && (HasOwnKey(*object) || (wasNumbered && !ClientUIDOf(*object)));
             hasOwn |= isOwn;
             if (isOwn || !(object || isSent))
                 continue;
@@ -99,7 +99,7 @@ public:
     iDBObject* NextWithoutKey(const Sought& sought)
     {
         const auto fits = [&](const iDBObject* object) {
-            return object && !m_assigned.contains(object) && !GoesByKey(*object) && !m_view.doomed.contains(object) &&
+            return object && !m_assigned.contains(object) && !HasOwnKey(*object) && !m_view.doomed.contains(object) &&
                    !(IsKnownToClients(*object) && sought.item->GetIntAttribute("beside"));
         };
         if (NameTellsAll(sought)) {
@@ -116,7 +116,6 @@ public:
     }
 
 private:
-    static bool GoesByKey(const iDBObject& own) { return !OwnKeyOf(own).empty() && !IsKnownToClients(own); }
     // Without its owner: no two objects share it.
     bool NameTellsAll(const Sought& sought) const { return m_table.qualifier && !sought.owner && sought.goesByPath; }
     ClientView::Namesakes Called(const Sought& sought) const
@@ -188,6 +187,8 @@ void DecidedObjects::Find(const TypeFacts& type)
         const bool isOwnerThere = each.owner ? !m_view.doomed.contains(each.owner) : !OwnerTold(table, *each.item);
         if (!each.object && isOwnerThere && table.isFoundByName && !IsReference(*each.item))
             each.object = Make(type, *each.item);
+        if (each.object && !each.item->GetIntAttribute("sent")) // another try after a failure finds it again
+            Note::Write(each.object, Note::Key, each.key);
         m_objects[each.item].SetHandle(each.object);
     }
 }
@@ -204,7 +205,7 @@ bool DecidedObjects::IsSentAgain(const iDBObject& object) const
 DecidedObjects::Sought DecidedObjects::Read(const StorageTable& table, iStorageItem& item)
 {
     const auto owner = OwnerTold(table, item);
-    Sought sought{&item, "", owner ? Of(*owner) : nullptr, UIDIn(item), item.GetStringAttribute("own")};
+    Sought sought{&item, "", owner ? Of(*owner) : nullptr, UIDIn(item), KeyIn(item)};
     const ItemPath path(table, item.ViewName());
     const std::string_view name = path.NameWithout(sought.uid);
     const bool isSent = item.GetIntAttribute("sent");
@@ -217,8 +218,7 @@ DecidedObjects::Sought DecidedObjects::Read(const StorageTable& table, iStorageI
                                       (onlyUIDTells && item.GetParent()->GetStringAttribute("numbering") ==
                                                            m_view.NumberingOf(table.type).checksum));
     const bool mayHaveOtherUID =
-        isSent ? !table.type.hasLastingUIDs && !((sought.goesByUID || !sought.key.empty()) && IsDeleted(item))
-               : !IsReference(item);
+        isSent ? !table.type.hasLastingUIDs && !(sought.goesByUID && IsDeleted(item)) : !IsReference(item);
     sought.goesByPath = (!owner || sought.owner) && !onlyUIDTells && mayHaveOtherUID;
     return sought;
 }
@@ -250,9 +250,7 @@ iDBObject* DecidedObjects::Make(const TypeFacts& type, iStorageItem& item)
     AnyHandle made(type, nullptr);
     made.Create(&m_view.design);
     LogObject("Created", made);
-    const SYS_String key = item.GetStringAttribute("own");
-    Note::Write(made, Note::OwnKey, key); // another try after a failure finds it again
-    m_view.Own(type, key) = made.GetHandle();
+    m_view.OfKey(type, KeyIn(item)) = made.GetHandle();
     return made.GetHandle();
 }
 

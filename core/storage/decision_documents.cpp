@@ -20,13 +20,14 @@ bool HasOnlyDecisions(const iStorageItem& root)
     return root.GetIntAttribute("changes");
 }
 
-ClientView DecisionDocuments::View() const
+ClientView DecisionDocuments::View()
 {
-    return {m_design, m_deletions, m_ownKeys, m_formerNumberings};
+    return {m_design, m_deletions, ownKeys, m_formerNumberings};
 }
 
 void DecisionDocuments::Clear()
 {
+    ownKeys.Clear();
     m_taken.reset();
     m_waiting.clear();
     m_formerNumberings.clear();
@@ -49,7 +50,7 @@ void DecisionDocuments::Load(const iStorageItem& root)
         earlier->Remove();
     }
     for (const DecisionDocument& document : all) {
-        m_ownKeys.Learn(document.Root());
+        ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) { ownKeys.Learn(type, KeyIn(item)); });
         ForSections(document.Root(), [&](const TypeFacts& type, const iStorageItem& section) {
             if (const SYS_String uids = section.GetStringAttribute("uids"); !uids.empty())
                 latest.formerUIDs->emplace(&type, UIDList(uids));
@@ -64,8 +65,6 @@ void DecisionDocuments::Load(const iStorageItem& root)
 static bool AreAlike(const TypeFacts& type, iStorageItem& one, iStorageItem& other)
 {
     const iStorageItem &section = *one.GetParent(), &otherSection = *other.GetParent();
-    if (IsCalledByKey(one))
-        return true;
     if (section.HasAttribute("uids"))
         return UIDIn(one) == UIDIn(other);
     const bool hasMark = ItemPath(StorageTable::Of(type), one.ViewName()).name.ends_with(MarkOf(UIDIn(one)));
@@ -270,7 +269,7 @@ void DecisionDocuments::OnDeletedAgain(const TypeFacts& type, std::int64_t uid)
 void DecisionDocuments::ForgetOwn(const iDBObject& object)
 {
     for (const DecisionDocument& document : m_waiting)
-        if (iStorageItem* item = ItemIn(document.Root(), StorageTable::Of(object).type, ItemOfKey(OwnKeyOf(object))))
+        if (iStorageItem* item = ItemIn(document.Root(), StorageTable::Of(object).type, KeyOf(object)))
             item->Remove();
 }
 

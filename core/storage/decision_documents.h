@@ -14,10 +14,7 @@ bool HasOnlyDecisions(const iStorageItem& root);
 // document of its own for each time that something was missing.
 class DecisionDocuments {
 public:
-    DecisionDocuments(SDB_Database& design, Deletions& deletions, OwnKeys& ownKeys)
-        : m_design(design), m_deletions(deletions), m_ownKeys(ownKeys)
-    {
-    }
+    DecisionDocuments(SDB_Database& design, Deletions& deletions) : m_design(design), m_deletions(deletions) {}
 
     void Clear();
     void Load(const iStorageItem& root);
@@ -33,8 +30,10 @@ public:
     // What waits for one of the host's own, which the host deletes.
     void ForgetOwn(const iDBObject& object);
 
+    OwnKeys ownKeys;
+
 private:
-    ClientView View() const;
+    ClientView View();
     TakenDecisions& Taken();
     void Replace(const DecisionDocument& later);
     void SaveWaiting(ClientView& view, iStorageItem& root);
@@ -43,7 +42,6 @@ private:
 
     SDB_Database& m_design;
     Deletions& m_deletions;
-    OwnKeys& m_ownKeys;
     std::list<DecisionDocument> m_waiting;   // the latest first
     std::unique_ptr<TakenDecisions> m_taken; // into the first of them
     ClientView::Checksums m_formerNumberings;

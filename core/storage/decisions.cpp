@@ -122,7 +122,7 @@ iStorageItem& Decisions::CopyHead(const TypeFacts& type, iStorageItem& item)
     if (item.GetParent()->HasAttribute("uids")) // the whole file lists them once
         section.SetStringAttribute("uids", "");
     iStorageItem& copy = *section.GetChild(item.ViewName().data(), true);
-    for (const char* name : {"sent", "made", "own", "owner", "beside"})
+    for (const char* name : {"sent", "made", "owner", "beside"})
         CopyAttribute(name, item, copy);
     const bool isThere = objects.Of(item);
     if (isThere && !IsReference(item))

@@ -1,6 +1,6 @@
 #include "core/storage/deletions.h"
 
-#include "core/storage/object_item.h"
+#include "core/storage/own_keys.h"
 #include "platform/database/author.h"
 
 #include <algorithm>
@@ -159,7 +159,7 @@ void Deletions::Enter(iDBObject& object)
     const bool isDecided = isKnown && table.type.section && (!owner.type || owner.type->section);
     known.items.insert_or_assign(item, Deletion{&table.type, name.c_str(), uid, owner.type, owner.uid, isDecided,
                                                 IsUIDLocked(object), Authorship::Present() == Author::Nobody, false,
-                                                HadNamesakes(table, object), OwnKeyOf(object)});
+                                                HadNamesakes(table, object), KeyOf(object)});
 }
 
 } // namespace sdb

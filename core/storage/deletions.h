@@ -22,7 +22,7 @@ public:
         bool isVoid = false;   // taken back, or followed from another one. Clients are still known to have sent it
         bool isGone = false;   // a client has taken the object away, too
         bool hadNamesakes = false;
-        SYS_String key = {}; // of one that the host had made
+        SYS_String key = {}; // of one that no client had sent
 
         ClientObject Owner(const qor_ns::SDBAIF::iDatabase& design) const
         {

@@ -66,22 +66,11 @@ bool HasPath(const StorageTable& table, std::string_view item, std::optional<std
     return item == path || partsOf(item) == partsOf(path);
 }
 
-std::string ItemOfKey(const SYS_String& key)
-{
-    return key.empty() ? "" : std::string("own\n") + key.c_str();
-}
-
-bool IsCalledByKey(const iStorageItem& item)
-{
-    const SYS_String key = item.GetStringAttribute("own");
-    return !key.empty() && item.ViewName() == ItemOfKey(key);
-}
-
 SYS_String NameIn(const StorageTable& table, iStorageItem& item)
 {
     const iStorageItem* const child = item.GetChild("Name", false, true);
     SYS_String name = child ? child->GetStringAttribute("value") : item.GetStringAttribute("Name");
-    return name.empty() && !IsCalledByKey(item) ? std::string(ItemPath(table, item.ViewName()).name) : name;
+    return name.empty() ? std::string(ItemPath(table, item.ViewName()).name) : name;
 }
 
 std::optional<std::int64_t> UIDIn(iStorageItem& item)

@@ -59,10 +59,6 @@ struct ItemPath {
 // The path may tell the object from its namesakes by the UID or not, as may the item.
 bool HasPath(const StorageTable& table, std::string_view item, std::optional<std::int64_t> uid, std::string_view path);
 
-// The item of an object that goes by its key, which may be the path of another one by now.
-std::string ItemOfKey(const SYS_String& key);
-bool IsCalledByKey(const iStorageItem& item);
-
 // The name that an item gives its object.
 SYS_String NameIn(const StorageTable& table, iStorageItem& item);
 std::optional<std::int64_t> UIDIn(iStorageItem& item);

@@ -58,11 +58,6 @@ std::string PathOf(const StorageTable& table, iDBObject& object)
     return path + EndOf(owners.type, ItemOf(owners, *owner));
 }
 
-SYS_String OwnKeyOf(const iDBObject& object)
-{
-    return IsUIDLocked(object) ? SYS_String() : Note::Read<SYS_String>(&object, Note::OwnKey);
-}
-
 SYS_String ItemOf(const StorageTable& table, iDBObject& object)
 {
     if (table.NameOf(object).c_str()[0] == '\0')

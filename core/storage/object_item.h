@@ -19,10 +19,6 @@ SYS_String NameInPath(const StorageTable& table, iDBObject& object);
 // What the object's item is called in a new document.
 std::string PathOf(const StorageTable& table, iDBObject& object);
 
-// What tells an object that the host has made from all others of its type, in each document and for good. Empty for
-// those of clients, and before the first save.
-SYS_String OwnKeyOf(const iDBObject& object);
-
 // The item that an object was last read from or saved to, or would be saved to. Empty for one that isn't saved.
 SYS_String ItemOf(const StorageTable& table, iDBObject& object);
 // The same without the objects that have never had an item.

@@ -1,26 +1,79 @@
 #include "core/storage/own_keys.h"
 
 #include "core/notes.h"
-#include "core/storage/client_path.h"
-
-#include <algorithm>
+#include "platform/database/uid.h"
 
 using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
-void OwnKeys::Learn(iStorageItem& root)
+// Clients may send an object under the same path.
+static const std::string OwnMark = "own\n";
+
+bool HasOwnKey(const iDBObject& object)
 {
-    ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
-        ForChildren(section, [&](const iStorageItem& item) {
-            if (const SYS_String key = item.GetStringAttribute("own"); !key.empty())
-                m_taken[&type].try_emplace(key.c_str(), 1);
-        });
-    });
+    return KeyOf(object).starts_with(OwnMark);
+}
+
+SYS_String KeyOf(const iDBObject& object)
+{
+    if (IsUIDLocked(object))
+        return {};
+    const SYS_String key = Note::Read<SYS_String>(&object, Note::Key);
+    return key.empty() && !object.IsMadeByHost() && !SavedUID(object) ? LastItemRead(object) : key;
+}
+
+SYS_String KeyIn(iStorageItem& item)
+{
+    const SYS_String name = item.GetName();
+    if (name.starts_with(OwnMark))
+        return name;
+    if (UIDIn(item))
+        return {};
+    return item.GetIntAttribute("sent") ? name : SYS_String(OwnMark + name.c_str()); // as former documents have it
+}
+
+void OwnKeys::Enter(iDBObject& object, const SYS_String& key)
+{
+    Learn(StorageTable::Of(object).type, key);
+    Note::Write(&object, Note::Key, key);
+}
+
+SYS_String OwnKeys::Give(iDBObject& object)
+{
+    const StorageTable& table = StorageTable::Of(object);
+    const bool isFinding = table.type.hasLastingUIDs && SavedUID(object); // which a tool finds again, or not
+    const SYS_String known = KeyOf(object);
+    if (known.starts_with(OwnMark) || IsKnownToClients(object) || isFinding || table.NameOf(object).empty())
+        return known;
+    const std::string path = PathOf(table, object);
+    const std::size_t nameEnd = ItemPath(table, path).name.size();
+    auto& taken = m_taken[&table.type];
+    std::string key = OwnMark + path;
+    if (const auto [former, isFree] = taken.try_emplace(key, 1); !isFree) {
+        int& next = former->second; // stays where it is
+        do
+            key = OwnMark + path.substr(0, nameEnd) + "_(" + std::to_string(next++) + ")" + path.substr(nameEnd);
+        while (!taken.try_emplace(key, 1).second);
+    }
+    Note::Write(&object, Note::Key, SYS_String(key));
+    return key;
+}
+
+static bool IsMadeByHostAlone(const iDatabase& design)
+{
+    for (const TypeFacts* type : AllTypes)
+        for (const iDBObject* object = design.GetChild(type->id, 0); object; object = object->GetNextPeer(type->id))
+            if (IsUIDLocked(*object) || !LastItemRead(*object).empty())
+                return false;
+    return true;
 }
 
 void OwnKeys::GiveAll(const iDatabase& design)
 {
+    m_areTold = m_areTold || !IsMadeByHostAlone(design); // also once all else is deleted
+    if (!m_areTold)
+        return;
     for (const TypeFacts* type : AllTypes)
         if (StorageTable::Of(*type).comesBack)
             ForChildren(design, type->id, [&](iDBObject& object) {
@@ -29,35 +82,10 @@ void OwnKeys::GiveAll(const iDatabase& design)
             });
 }
 
-SYS_String OwnKeys::Give(iDBObject& object)
+SYS_String OwnKeys::ToldIn(const iStorageItem& item, const iDBObject& object) const
 {
-    if (const SYS_String known = OwnKeyOf(object); !known.empty() || IsKnownToClients(object))
-        return known;
-    const std::string path = PathOf(object);
-    const std::size_t nameEnd = std::min(path.find('\n'), path.size());
-    if (nameEnd == 0)
-        return {};
-    auto& taken = m_taken[&StorageTable::Of(object).type];
-    std::string key = path;
-    if (const auto [former, isFree] = taken.try_emplace(path, 1); !isFree) {
-        int& next = former->second; // stays where it is
-        do
-            key = path.substr(0, nameEnd) + "_(" + std::to_string(next++) + ")" + path.substr(nameEnd);
-        while (!taken.try_emplace(key, 1).second);
-    }
-    Note::Write(&object, Note::OwnKey, SYS_String(key));
-    return key;
-}
-
-std::string OwnKeys::PathOf(iDBObject& object)
-{
-    const StorageTable& table = StorageTable::Of(object);
-    const std::string name = ClientNameOf(table, object).c_str(); // that of an item ends at a zero byte
-    iDBObject* const owner = table.owners.empty() ? nullptr : PresentOwnerOf(table, object);
-    if (!owner)
-        return name;
-    const SYS_String key = Give(*owner);
-    return name + EndOf(StorageTable::Of(*owner).type, key.empty() ? SYS_String(PathOf(*owner)) : key);
+    const SYS_String key = m_areTold ? KeyOf(object) : SYS_String();
+    return key == item.GetName() ? SYS_String() : key;
 }
 
 } // namespace sdb

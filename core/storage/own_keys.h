@@ -4,22 +4,35 @@
 
 #include <unordered_map>
 
+// Objects that no client has sent have a key for good, however users rename and move them. In a document of decisions,
+// their items are called so, and a whole design tells it where their items are called otherwise.
 namespace sdb {
 
-// Gives each object that the host has made its key: the path that it has when it is first saved, with a number behind
-// the name where another one of the type has had that.
+// Of the host's own, empty before it is needed. What a file has without a key and without a UID, as from an importer
+// that makes all anew each time, goes by its item there.
+SYS_String KeyOf(const iDBObject& object);
+// Whether the host or its users have made the object on top of what clients and files had.
+bool HasOwnKey(const iDBObject& object);
+// Of an item of decisions. Empty for what goes by its UID.
+SYS_String KeyIn(iStorageItem& item);
+
+// Gives the host's own their keys: the path that each has by then, with a number behind the name where another one of
+// the type has had that.
 class OwnKeys {
 public:
-    // Those that a document tells, whether their objects are there, wait or were deleted.
-    void Learn(iStorageItem& root);
-    void GiveAll(const qor_ns::SDBAIF::iDatabase& design);
-    // Empty for what clients have sent, and while there is no name.
+    // One that a document tells, be its object there, deleted or awaited.
+    void Learn(const TypeFacts& type, const SYS_String& key) { m_taken[&type].try_emplace(key.c_str(), 1); }
+    void Enter(iDBObject& object, const SYS_String& key);
+    // Answers the key that the object has by now, if any.
     SYS_String Give(iDBObject& object);
-    void Clear() { m_taken.clear(); }
+    // Before a design is saved. If the host alone has made it, another run may do so again, and no item tells a key.
+    void GiveAll(const qor_ns::SDBAIF::iDatabase& design);
+    // What the object's item in a whole design has to tell.
+    SYS_String ToldIn(const iStorageItem& item, const iDBObject& object) const;
+    void Clear() { *this = {}; }
 
 private:
-    std::string PathOf(iDBObject& object);
-
+    bool m_areTold = false;
     // By type, each with the number that a further bearer may get.
     std::unordered_map<const TypeFacts*, std::unordered_map<std::string, int>> m_taken;
 };

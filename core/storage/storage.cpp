@@ -24,7 +24,6 @@ std::shared_ptr<DesignFinder> Storage::Finder(iStorageItem* root)
 void Storage::Clear()
 {
     deletions.Clear();
-    ownKeys.Clear();
     decisions.Clear();
     awaited.Clear();
 }
@@ -54,7 +53,6 @@ void SDB_Database::LoadAtOnce(iStorageItem& root)
         m_storage->decisions.Load(root);
         return;
     }
-    m_storage->ownKeys.Learn(root);
     const auto finder = m_storage->Finder(&root); // the same for all sections
     ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
         if (type.section)
@@ -78,9 +76,9 @@ void SDB_Database::Save(iStorageItem* root, bool modifiedOnly)
 
 void SDB_Database::SaveAtOnce(iStorageItem& root, bool modifiedOnly)
 {
-    m_storage->ownKeys.GiveAll(*GetObject());
     if (modifiedOnly && (HasOnlyDecisions(root) || !root.HasContent()))
         return m_storage->decisions.Save(root);
+    m_storage->decisions.ownKeys.GiveAll(*GetObject());
     if (HasOnlyDecisions(root)) {
         ForChildren(root, [](iStorageItem& former) { former.Remove(); });
         root.SetIntAttribute("changes", 0);

@@ -12,7 +12,7 @@ class DesignFinder;
 // What a database keeps for its storage between one load or save and the next.
 class Storage {
 public:
-    explicit Storage(SDB_Database& design) : decisions(design, deletions, ownKeys), m_design(design) {}
+    explicit Storage(SDB_Database& design) : decisions(design, deletions), m_design(design) {}
     Storage(const Storage&) = delete;
 
     void Clear();
@@ -20,7 +20,6 @@ public:
     std::shared_ptr<DesignFinder> Finder(iStorageItem* root);
 
     Deletions deletions;
-    OwnKeys ownKeys;
     DecisionDocuments decisions;
     AwaitedRelations awaited;
     std::unordered_set<const TypeFacts*> withLastingUIDs; // from clients, as the host says

@@ -102,6 +102,8 @@ void StorageLoader::LoadObject(iStorageItem& item, Handle& object)
     if (!object.IsValid())
         return;
     finder->Assign(m_table.type, *object.GetHandle(), item.GetName());
+    if (const SYS_String key = item.GetStringAttribute("key"); !key.empty())
+        m_database->m_storage->decisions.ownKeys.Enter(*object.GetHandle(), key);
     LogObject("Loading", object);
     LoadProperties(object, &item);
     if (item.IsInherited() && object.IsValid()) {
@@ -185,6 +187,10 @@ void StorageLoader::SaveProperties(Handle& object, iStorageItem* item, bool modi
         return;
     ItemNames names;
     WriteObject(m_table, object, *item, modifiedOnly, names);
+    const SYS_String key =
+        object.IsValid() ? m_database->m_storage->decisions.ownKeys.ToldIn(*item, *object.GetHandle()) : SYS_String();
+    if (key != item->GetStringAttribute("key"))
+        item->SetStringAttribute("key", key);
     if (modifiedOnly)
         object.SetChanged(0);
 }

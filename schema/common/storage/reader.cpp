@@ -1,7 +1,6 @@
 #include "schema/common/storage/reader.h"
 
 #include "core/database.h"
-#include "core/notes.h"
 #include "core/storage/client_path.h"
 #include "core/storage/object_item.h"
 #include "platform/core/log.h"
@@ -285,8 +284,6 @@ void LogObject(const char* deed, const Handle& object)
 void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, SDB_Database& database,
                 ItemFinder& finder)
 {
-    if (const SYS_String key = item.GetStringAttribute("own"); !key.empty())
-        Note::Write(object, Note::OwnKey, key);
     const bool saysSomething = Reader(table, object, item, database, finder).Read();
     if (item.GetIntAttribute("sent")) {
         if (saysSomething)

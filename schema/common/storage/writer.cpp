@@ -1,7 +1,6 @@
 #include "schema/common/storage/writer.h"
 
 #include "core/storage/client_path.h"
-#include "core/storage/object_item.h"
 #include "platform/database/list_decisions.h"
 #include "platform/database/loader.h"
 #include "schema/common/any_handle.h"
@@ -280,9 +279,6 @@ bool IsDecided(const StorageTable& table, const Handle& object)
 void WriteObject(const StorageTable& table, const Handle& object, iStorageItem& item, bool modifiedOnly,
                  ItemNames& names)
 {
-    const SYS_String key = object.IsValid() ? OwnKeyOf(*object.GetHandle()) : SYS_String();
-    if (key != item.GetStringAttribute("own"))
-        item.SetStringAttribute("own", key);
     Writer writer(table, object, item, modifiedOnly, names);
     for (const Entry& entry : table.entries)
         writer.Write(entry);

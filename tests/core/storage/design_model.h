@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/exchange_database.h"
-#include "core/storage/object_item.h"
+#include "core/storage/own_keys.h"
 #include "platform/core/storage_tree.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/loader.h"
@@ -150,6 +150,7 @@ struct Model {
 struct Design {
     DVQ_Database database{SDBAIF::CreateDatabase().get()};
     Model model;
+    bool goesByKeys = false;
 
     Design() { database.SetGeomStackup("Main", 1); }
 
@@ -199,11 +200,11 @@ struct Design {
         return sdb::StorageLoader(&database, TypeOf(object)).GetObjectId(HandleOf(object));
     }
 
-    // Objects are told apart by their keys, which all documents tell.
+    // Objects are told apart by their items, or in a document of decisions by their keys.
     std::string Id(iDBObject* object)
     {
-        const SYS_String key = sdb::OwnKeyOf(*object);
-        return TypeOf(object).name + testing::PrintToString(key.empty() ? Item(object) : std::string(key));
+        return TypeOf(object).name +
+               testing::PrintToString(goesByKeys ? std::string(sdb::KeyOf(*object)) : Item(object));
     }
 
     std::string Text(Model shown)

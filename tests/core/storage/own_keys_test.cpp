@@ -1,77 +1,228 @@
-// The keys by which documents know what the host and its users have made.
+// Each session shows what users have made, renamed, moved and deleted as the last one left it.
 
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoLayer.h"
+#include "schema/board/BeoPin.h"
 #include "schema/models/PkgModel.h"
+#include "schema/models/PkgPinModel.h"
+#include "schema/verification/GoHazardRule.h"
 #include "tests/core/sessions.h"
 
 using namespace client;
+using qor_ns::SYS_String;
 
 namespace {
 
-void Make(Design& design, const char* name, double thickness)
+// A package with pins, or another object, that the host or its users make.
+DVQ_PkgModel MakePackage(Design& design, const char* name, double thickness, const std::vector<const char*>& pins = {})
 {
-    DVQ_PkgModel model;
-    model.Create(&design);
-    model.SetName(name);
-    model.SetPkgThickness(thickness);
+    DVQ_PkgModel package;
+    package.Create(&design);
+    package.SetName(name);
+    package.SetPkgThickness(thickness);
+    for (const char* pin : pins) {
+        DVQ_PkgPinModel model;
+        model.Create(&design);
+        package.IncludePkgPinModel(model);
+        model.SetName(pin);
+        model.SetC(++thickness);
+    }
+    return package;
 }
 
-DVQ_PkgModel Find(Design& design, const char* name)
+template <class T> T Find(Design& design, const char* name)
 {
-    DVQ_PkgModel model;
-    EXPECT_TRUE(model.GetByName(&design, name)) << name;
-    return model;
+    T object;
+    EXPECT_TRUE(object.GetByName(&design, name)) << name;
+    return object;
 }
 
-std::map<std::string, double> Models(const Design& design)
+template <class T> void Rename(Design& design, const char* name, const char* newName)
 {
-    std::map<std::string, double> models;
-    for (DVQ_PkgModel model; model.GetNext(&design);)
-        models[model.GetName().c_str()] += model.GetPkgThickness();
-    return models;
+    Find<T>(design, name).SetName(newName);
 }
 
-// An importer writes the same file again and again.
-void Import(Sessions& sessions)
+using Lines = std::multiset<std::string>;
+
+Lines Shown(const Design& design)
+{
+    Lines lines;
+    for (DVQ_PkgModel package; package.GetNext(&design);)
+        lines.insert(package.GetName() + ": " + std::to_string(int(package.GetPkgThickness())));
+    for (DVQ_PkgPinModel pin; pin.GetNext(&design);) {
+        DVQ_PkgModel package;
+        pin.GetPkgModel(&package);
+        lines.insert(pin.GetName() + " in " + package.GetName() + ": " + std::to_string(int(pin.GetC())));
+    }
+    for (DVQ_BeoPin pin; pin.GetNext(&design);) {
+        DVQ_BeoComponent component;
+        pin.GetBeoComponent(&component);
+        lines.insert(pin.GetName() + " in " + component.GetName() + ": " + pin.GetPadStackName());
+    }
+    for (DVQ_BeoLayer layer; layer.GetNext(&design);)
+        lines.insert(layer.GetName() + ": " + std::to_string(layer.GetLayerNumber()));
+    for (DVQ_GoHazardRule rule; rule.GetNext(&design);)
+        lines.insert(rule.GetName() + ": " + rule.GetDescription());
+    return lines;
+}
+
+// An importer makes the same file again and again.
+void Import(Sessions& sessions, const std::vector<const char*>& packages = {"A", "B"})
 {
     Design& design = sessions.Open();
-    for (double thickness = 0; const char* name : {"A", "B", "C"})
-        Make(design, name, ++thickness);
+    for (double thickness = 0; const char* name : packages)
+        MakePackage(design, name, thickness += 10, {"1", "2"});
     sessions.SaveBoard();
 }
 
-std::string Decide(Sessions& sessions)
+Sessions::Board Sent(const std::vector<const char*>& pins = {"1", "2", "3"})
 {
-    Import(sessions);
-    Design& design = sessions.BeginFromFiles();
-    Find(design, "A").Delete();
-    Find(design, "B").SetName("A");
-    Find(design, "C").SetPkgThickness(5);
-    Make(design, "B", 7);
-    Make(design, "D", 8);
-    return sessions.Save();
+    const DVQ_UID component = Uid<DVQ_BeoComponent>(1);
+    Sessions::Board board = {{component, {Name("U1")}},
+                             {Uid<DVQ_BeoComponent>(2), {Name("U2")}},
+                             {Uid<DVQ_BeoPin>(99), {Name("1"), Parent(Uid<DVQ_BeoComponent>(2))}},
+                             {Uid<DVQ_GoHazardRule>(1), {Name("Clearance")}}};
+    for (int number = 0; const char* layer : {"Top", "Bottom"}) {
+        ++number;
+        board.push_back({Uid<DVQ_BeoLayer>(number), {Name(layer), Long(45, number), Long(2092, number)}});
+    }
+    for (int uid = 0; const char* pin : pins)
+        board.push_back({Uid<DVQ_BeoPin>(++uid), {Name(pin), Parent(component)}});
+    return board;
+}
+
+struct Story {
+    const char* what;
+    std::vector<std::function<void(Design&)>> sessions; // what users do in each
+};
+
+// Each session begins with what a client or an importer has, or with the last file of the host, or with both in turn.
+void Play(const Story& story, const std::function<Design&(Sessions&)>& beginAnew)
+{
+    for (const bool areUIDsLasting : {false, true})
+        for (const int filesBetween : {0, 1, 9}) {
+            Sessions sessions(areUIDsLasting);
+            Lines left;
+            for (std::size_t number = 0; number < story.sessions.size() + 3; ++number) {
+                Design& design = number % (filesBetween + 1) ? sessions.BeginFromFiles() : beginAnew(sessions);
+                if (number > 0) {
+                    EXPECT_EQ(left, Shown(design)) << story.what << ", session " << number + 1 << ", " << filesBetween
+                                                   << " from files between" << (areUIDsLasting ? ", lasting UIDs" : "");
+                }
+                if (number < story.sessions.size())
+                    story.sessions[number](design);
+                left = Shown(design);
+                sessions.Save();
+            }
+        }
 }
 
 } // namespace
 
-TEST(OwnKeys, LetDecisionsFindTheirObjectsWhateverTheseAreCalledAndWhoeverWritesTheFile)
+TEST(OwnObjects, StayAsTheyWereOnTopOfAnImportersFile)
 {
-    for (const bool isImportedAgain : {false, true}) {
-        Sessions sessions;
-        Decide(sessions);
-        if (isImportedAgain)
+    const Story stories[] = {
+        {"a pin is renamed",
+         {[](Design& design) { MakePackage(design, "own", 1, {"1"}); },
+          [](Design& design) { Rename<DVQ_PkgPinModel>(design, "own.1", "2"); }}},
+        {"names are passed on",
+         {[](Design& design) {
+              MakePackage(design, "X", 1);
+              MakePackage(design, "Y", 2);
+          },
+          [](Design& design) {
+              Rename<DVQ_PkgModel>(design, "Y", "Z");
+              Rename<DVQ_PkgModel>(design, "X", "Y");
+          },
+          [](Design& design) { MakePackage(design, "X", 3); }}},
+        {"a pin takes the name of a deleted one", {[](Design& design) {
+             Find<DVQ_PkgPinModel>(design, "A.1").Delete();
+             Rename<DVQ_PkgPinModel>(design, "A.2", "1");
+         }}},
+        {"another one of the same name", {[](Design& design) { MakePackage(design, "A", 1); }}},
+        {"one in place of a deleted one", {[](Design& design) {
+             Find<DVQ_PkgModel>(design, "A").Delete();
+             MakePackage(design, "A", 1);
+         }}},
+        {"the same a session later, and once more",
+         {[](Design& design) { Find<DVQ_PkgModel>(design, "A").Delete(); },
+          [](Design& design) { MakePackage(design, "A", 1); },
+          [](Design& design) {
+              Find<DVQ_PkgModel>(design, "A").Delete();
+              MakePackage(design, "A", 2);
+          }}},
+        {"a renamed pin moves", {[](Design& design) {
+             Rename<DVQ_PkgPinModel>(design, "A.1", "3");
+             auto package = Find<DVQ_PkgModel>(design, "B");
+             auto pin = Find<DVQ_PkgPinModel>(design, "A.3");
+             package.IncludePkgPinModel(pin);
+         }}},
+        {"a package is renamed, then its pin, and one of its own", {[](Design& design) {
+             auto package = Find<DVQ_PkgModel>(design, "A");
+             DVQ_PkgPinModel pin;
+             pin.Create(&design);
+             package.IncludePkgPinModel(pin);
+             pin.SetName("3");
+             package.SetName("C");
+             Rename<DVQ_PkgPinModel>(design, "A.1", "4");
+         }}},
+    };
+    for (const Story& story : stories)
+        Play(story, [](Sessions& sessions) -> Design& {
             Import(sessions);
-        Design& design = sessions.BeginFromFiles();
-        EXPECT_EQ((std::map<std::string, double>{{"A", 2}, {"B", 7}, {"C", 5}, {"D", 8}}), Models(design));
-        Find(design, "B").SetName("C2");
-        Find(design, "D").SetName("B");
-        sessions.Save();
-        EXPECT_EQ((std::map<std::string, double>{{"A", 2}, {"B", 8}, {"C", 5}, {"C2", 7}}),
-                  Models(sessions.BeginFromFiles()));
-    }
+            return sessions.BeginFromFiles();
+        });
 }
 
-TEST(OwnKeys, AreTheSameInEachRun)
+TEST(OwnObjects, StayAsTheyWereOnTopOfAClientsBoard)
 {
-    Sessions one, other;
-    EXPECT_EQ(Decide(one), Decide(other));
+    const Story stories[] = {
+        {"another rule of the same name", {[](Design& design) {
+             DVQ_GoHazardRule rule;
+             rule.Create(&design);
+             rule.SetName("Clearance");
+             rule.SetDescription("own");
+         }}},
+        {"a component is renamed, then its pin, then the component again", {[](Design& design) {
+             Rename<DVQ_BeoComponent>(design, "U1", "C1");
+             Rename<DVQ_BeoPin>(design, "U1.1", "N");
+             Rename<DVQ_BeoComponent>(design, "C1", "D1");
+         }}},
+        {"a renamed pin moves", {[](Design& design) {
+             Rename<DVQ_BeoPin>(design, "U1.1", "N");
+             auto component = Find<DVQ_BeoComponent>(design, "U2");
+             auto pin = Find<DVQ_BeoPin>(design, "U1.N");
+             component.IncludeBeoPin(pin);
+         }}},
+        {"a layer takes the name of a deleted one", {[](Design& design) {
+             design.Get<DVQ_BeoLayer>(1).Delete();
+             design.Get<DVQ_BeoLayer>(2).SetName("Top");
+         }}},
+        {"the same a session later",
+         {[](Design&) {},
+          [](Design& design) {
+              design.Get<DVQ_BeoLayer>(1).Delete();
+              design.Get<DVQ_BeoLayer>(2).SetName("Top");
+          }}},
+        {"a pin takes the name of a deleted one", {[](Design& design) {
+             design.Get<DVQ_BeoPin>(1).Delete();
+             design.Get<DVQ_BeoPin>(2).SetName("1");
+         }}},
+    };
+    for (const Story& story : stories)
+        Play(story, [](Sessions& sessions) -> Design& { return sessions.Begin(Sent()); });
+}
+
+TEST(OwnObjects, HaveTheSameKeysInEachRun)
+{
+    const auto decide = [] {
+        Sessions sessions;
+        Import(sessions);
+        Design& design = sessions.BeginFromFiles();
+        Find<DVQ_PkgModel>(design, "A").Delete();
+        for (const char* name : {"A", "A", "C"})
+            MakePackage(design, name, 1, {"1"});
+        return sessions.Save();
+    };
+    EXPECT_EQ(decide(), decide());
 }

@@ -1,3 +1,4 @@
+#include "core/storage/decision_documents.h"
 #include "tests/core/storage/design_model.h"
 #include "tests/folder.h"
 
@@ -144,10 +145,11 @@ private:
 
 void ExpectToComeBack(Design& design, const std::string& path)
 {
-    const std::string expected = design.Text(design.AsSaved());
     SCL::cStorageTree tree;
     ASSERT_TRUE(tree.Load(path)) << tree.GetError();
     Design loaded;
+    loaded.goesByKeys = design.goesByKeys = sdb::HasOnlyDecisions(*tree.GetRoot());
+    const std::string expected = design.Text(design.AsSaved());
     for (const char* time : {"first", "second"}) {
         loaded.Load(tree);
         ASSERT_EQ(expected, loaded.Text(loaded.model)) << "at the " << time << " load";

@@ -14,13 +14,14 @@ DBUID SuffixLength{"?Note\nSuffixLength"};
 DBUID ItemRead{"?Note\nItemRead"};
 DBUID ItemSaved{"?Note\nItemSaved"};
 DBUID Key{"?Note\nKey"};
+DBUID AwaitedName{"?Note\nAwaitedName"};
 DBUID IsBeside{"?Note\nIsBeside"};
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
     DBUID* const notes[] = {&MadeByLoad,   &LayerIsNamed, &IsToBeDeleted, &IsEmptiedByUser,
                             &IsNamedAhead, &SentName,     &SuffixLength,  &ItemRead,
-                            &ItemSaved,    &Key,          &IsBeside};
+                            &ItemSaved,    &Key,          &AwaitedName,   &IsBeside};
     static std::once_flag numbered;
     std::call_once(numbered, [&] {
         for (DBUID* note : notes)

@@ -28,6 +28,8 @@ extern DBUID SuffixLength;
 extern DBUID ItemRead, ItemSaved;
 // What tells an object that no client has sent from all others of its type, in each file and for good.
 extern DBUID Key;
+// The name that the object is to have once no other one bears it, behind the one that it has until then.
+extern DBUID AwaitedName;
 // A client has had another one of its path, so the two don't become one when that comes again.
 extern DBUID IsBeside;
 

@@ -58,7 +58,6 @@ void DecisionDocuments::Load(const iStorageItem& root)
         Replace(document);
     }
     m_waiting.splice(m_waiting.begin(), all);
-    LoadWaiting();
 }
 
 // Whether two items of one name mean the same object. Where UIDs don't last, they tell that only within one numbering.
@@ -90,7 +89,7 @@ void DecisionDocuments::Replace(const DecisionDocument& later)
         });
 }
 
-bool DecisionDocuments::LoadWaiting()
+bool DecisionDocuments::LoadWaiting(Renamings& renamings)
 {
     m_taken.reset();
     if (m_waiting.empty())
@@ -109,10 +108,8 @@ bool DecisionDocuments::LoadWaiting()
     all.remove_if([](Decisions& decisions) { return !decisions.AreDue(); });
     for (Decisions& decisions : all)
         decisions.Apply();
-    Renamings renamings;
     for (Decisions& decisions : all)
         renamings.splice(renamings.end(), decisions.renamings);
-    Rename(renamings);
     if (!all.empty())
         CompleteLoad(m_design);
     m_waiting.swap(rests);

@@ -17,9 +17,10 @@ public:
     DecisionDocuments(SDB_Database& design, Deletions& deletions) : m_design(design), m_deletions(deletions) {}
 
     void Clear();
+    // Waits like the others at first.
     void Load(const iStorageItem& root);
-    // Answers whether there is something now that a decision had been waiting for.
-    bool LoadWaiting();
+    // Answers whether there is something now that a decision had been waiting for. What that renames is still to do.
+    bool LoadWaiting(Renamings& renamings);
     void Save(iStorageItem& root);
 
     void WithdrawDeletion(const TypeFacts& type, const SYS_String& path);

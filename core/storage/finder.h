@@ -15,6 +15,7 @@ struct Renaming {
     SYS_String name;
     const DBUID* qualifier; // the parent whose name belongs in front, if any
     SYS_String former = {};
+    bool isRefused = false; // so far
 };
 using Renamings = std::list<Renaming>;
 

@@ -44,6 +44,12 @@ SYS_String NameInPath(const StorageTable& table, iDBObject& object)
     return name.empty() ? table.NameOf(object) : name;
 }
 
+SYS_String AwaitedNameOf(const iDBObject& object)
+{
+    const SYS_String names = Note::Read<SYS_String>(&object, Note::AwaitedName), present = StoredName(object) + "\n";
+    return names.starts_with(present) ? SYS_String(names.substr(present.size())) : SYS_String();
+}
+
 std::string PathOf(const StorageTable& table, iDBObject& object)
 {
     std::string path = ClientNameOf(table, object).c_str(); // that of an item ends at a zero byte

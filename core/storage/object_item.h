@@ -16,6 +16,8 @@ bool HasOwner(const StorageTable& table, const iDBObject& object);
 bool HasLostOwner(const StorageTable& table, const iDBObject& object);
 // An attribute keeps its own while the dictionary's entry is renamed.
 SYS_String NameInPath(const StorageTable& table, iDBObject& object);
+// The name that a document has decided, while another object bears it. Empty once a user has renamed either of them.
+SYS_String AwaitedNameOf(const iDBObject& object);
 // What the object's item is called in a new document.
 std::string PathOf(const StorageTable& table, iDBObject& object);
 

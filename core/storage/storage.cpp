@@ -26,6 +26,7 @@ void Storage::Clear()
     deletions.Clear();
     decisions.Clear();
     awaited.Clear();
+    renamings.clear();
 }
 
 static const TypeFacts* FactsOf(const DBUID* type)
@@ -51,6 +52,7 @@ void SDB_Database::LoadAtOnce(iStorageItem& root)
 
     if (HasOnlyDecisions(root)) {
         m_storage->decisions.Load(root);
+        LoadWaiting();
         return;
     }
     const auto finder = m_storage->Finder(&root); // the same for all sections
@@ -64,7 +66,9 @@ void SDB_Database::LoadAtOnce(iStorageItem& root)
 bool SDB_Database::LoadWaiting()
 {
     const SDBAIF::Authorship document(SDBAIF::Author::Document);
-    return m_storage->decisions.LoadWaiting();
+    const bool isAnyDue = m_storage->decisions.LoadWaiting(m_storage->renamings);
+    Rename(m_storage->renamings);
+    return isAnyDue;
 }
 
 void SDB_Database::Save(iStorageItem* root, bool modifiedOnly)

@@ -22,6 +22,7 @@ public:
     Deletions deletions;
     DecisionDocuments decisions;
     AwaitedRelations awaited;
+    Renamings renamings;                                  // that other objects stood in the way of
     std::unordered_set<const TypeFacts*> withLastingUIDs; // from clients, as the host says
 
 private:

@@ -86,7 +86,9 @@ void StorageLoader::LoadSection(iStorageItem& section)
         }
     });
     finder->CatchUp();
-    Rename(finder->renamings);
+    Renamings& renamings = m_database->m_storage->renamings;
+    renamings.splice(renamings.end(), finder->renamings);
+    Rename(renamings);
 }
 
 void StorageLoader::LoadObject(iStorageItem& item, Handle& object)

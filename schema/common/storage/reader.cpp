@@ -1,6 +1,7 @@
 #include "schema/common/storage/reader.h"
 
 #include "core/database.h"
+#include "core/notes.h"
 #include "core/storage/client_path.h"
 #include "core/storage/object_item.h"
 #include "platform/core/log.h"
@@ -296,24 +297,32 @@ void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, S
 
 void Rename(Renamings& all)
 {
-    all.remove_if([](const Renaming& each) { return !each.object.IsValid(); });
-    for (Renaming& each : all) { // two may swap their names
-        each.former = StoredName(*each.object.GetHandle());
-        each.object.GetHandle()->SetProp(each.property.id, "");
-    }
-    for (const Renaming& each : all) {
+    all.remove_if([](const Renaming& each) {
+        return !each.object.IsValid() || (each.isRefused && AwaitedNameOf(*each.object.GetHandle()).empty());
+    });
+    for (Renaming& each : all) // two may swap their names
+        if (!each.isRefused) {
+            each.former = StoredName(*each.object.GetHandle());
+            each.object.GetHandle()->SetProp(each.property.id, "");
+        }
+    all.remove_if([](Renaming& each) {
         iDBObject& object = *each.object.GetHandle();
         const auto isFree = [&](const SYS_String& name) {
             const iDBObject* const bearer = object.GetDatabase()->GetByName(object.GetTypeID(), name.c_str());
             return !name.empty() && (!bearer || bearer == &object);
         };
-        SYS_String name = Qualified(object, each.qualifier, each.name);
-        if (!name.empty() && !isFree(name))
-            name = isFree(each.former) ? each.former
-                                       : SYS_String(name + "_(" + std::to_string(object.GetFreeNumber(name)) + ")");
-        object.SetProp(each.property.id, name);
-    }
-    all.clear();
+        const SYS_String name = Qualified(object, each.qualifier, each.name);
+        const bool isTaken = !name.empty() && !isFree(name);
+        if (isTaken && each.isRefused)
+            return false;
+        SYS_String present = isTaken && isFree(each.former) ? each.former : name;
+        if (isTaken && present == name)
+            present += "_(" + std::to_string(object.GetFreeNumber(name)) + ")";
+        object.SetProp(each.property.id, present);
+        Note::Write(&object, Note::AwaitedName, isTaken ? SYS_String(present + "\n" + name) : SYS_String());
+        each.isRefused = isTaken;
+        return !isTaken;
+    });
 }
 
 void CompleteLoad(const SDB_Database& database)

@@ -13,6 +13,7 @@ void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, S
                 ItemFinder& finder);
 
 // Gives objects their new names, or else their former ones. What finds both taken gets a number behind the new one.
+// Where another one bears the new one, it is left to be tried again.
 void Rename(Renamings& all);
 
 // Lets the types complete what a document has told.

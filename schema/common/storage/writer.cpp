@@ -1,6 +1,7 @@
 #include "schema/common/storage/writer.h"
 
 #include "core/storage/client_path.h"
+#include "core/storage/object_item.h"
 #include "platform/database/list_decisions.h"
 #include "platform/database/loader.h"
 #include "schema/common/any_handle.h"
@@ -103,19 +104,26 @@ private:
             if (IsDue(entry))
                 WriteIndexed(property);
         } else if (&property == m_table.name ? IsNameDue(entry) : IsDue(entry)) {
-            const Value value = ValueOf(property);
-            WriteValue(Child(entry), "value", property, value);
-            if (m_wasSent && property.qualifier && value == m_handle.GetValue(property))
+            const Value value = ValueOf(property), known = WithoutParent(property, value);
+            WriteValue(Child(entry), "value", property, known);
+            if (m_wasSent && property.qualifier && known == value)
                 Child(entry).SetIntAttribute("full", 1); // it begins otherwise
         } else if (&property == m_table.name && m_handle.IsLocked(entry.id)) {
             Child(entry); // the object's item tells the name, but not the lock
         }
     }
 
-    // Clients may have another name for the parent by the time when a decision is loaded.
+    // What is decided, and not what had to do instead.
     Value ValueOf(const PropertyFacts& property) const
     {
-        const Value value = m_handle.GetValue(property);
+        const SYS_String awaited =
+            m_modifiedOnly && &property == m_table.name ? AwaitedNameOf(*m_object) : SYS_String();
+        return awaited.empty() ? m_handle.GetValue(property) : awaited;
+    }
+
+    // Clients may have another name for the parent by the time when a decision is loaded.
+    Value WithoutParent(const PropertyFacts& property, const Value& value) const
+    {
         iDBObject* const parent = m_wasSent && property.qualifier ? m_object->GetParent(property.qualifier) : nullptr;
         const SYS_String owner = parent ? ClientNameOf(StorageTable::Of(*parent), *parent) : SYS_String();
         const auto* const name = std::get_if<SYS_String>(&value);

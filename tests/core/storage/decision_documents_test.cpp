@@ -9,6 +9,7 @@
 #include "schema/board/BeoVariant.h"
 #include "schema/general/GoAttribute.h"
 #include "schema/verification/GoHazardData.h"
+#include "schema/verification/GoHazardRule.h"
 #include "tests/core/sessions.h"
 #include "tests/core/whole/snapshot.h"
 #include "tests/schema/documents.h"
@@ -217,6 +218,61 @@ TEST(DecisionDocuments, LeaveInListsWhatClientsHavePutInSinceAndWhatIsThereAlrea
     for (const int variant : {1, 2})
         EXPECT_EQ(1, design.Get<DVQ_BeoVariant>(variant).GetBeoComponentCount()) << variant;
     EXPECT_TRUE(link.IsValid());
+}
+
+namespace {
+
+Sessions::Board Rules(const std::vector<std::pair<int, const char*>>& all)
+{
+    Sessions::Board board;
+    for (const auto& [uid, name] : all)
+        board.push_back({Uid<DVQ_GoHazardRule>(uid), {Name(name)}});
+    return board;
+}
+
+} // namespace
+
+// The UIDs of rules count only while all rules have the same.
+TEST(DecisionDocuments, OfTwoTheLaterReplacesNothingThatWaitsForANamesake)
+{
+    const auto ann = Rules({{1, "Clearance"}, {2, "Clearance"}}), ben = Rules({{2, "Clearance"}, {3, "Clearance"}});
+    const cStorageTree documents[2];
+    for (const auto& [board, author, document] :
+         {std::tuple(&ann, "Ann", &documents[0]), {&ben, "Ben", &documents[1]}}) {
+        Sessions sessions;
+        sessions.Begin(*board).Get<DVQ_GoHazardRule>(2).SetAuthor(author);
+        sessions.design->Save(document->GetRoot(), true);
+    }
+    Sessions sessions;
+    for (const cStorageTree& document : documents)
+        sessions.Begin().Load(document.GetRoot()), sessions.Save();
+    EXPECT_EQ("Ann", sessions.Begin(ann).Get<DVQ_GoHazardRule>(2).GetAuthor());
+    EXPECT_EQ("Ben", sessions.Begin(ben).Get<DVQ_GoHazardRule>(2).GetAuthor());
+}
+
+TEST(DecisionDocuments, TellOfADeletionOnceHoweverOftenTheyAreLoaded)
+{
+    const auto rules = Rules({{1, "Clearance"}, {2, "Width"}});
+    Sessions sessions;
+    sessions.Begin(rules).Get<DVQ_GoHazardRule>(1).Delete();
+    const std::string saved = sessions.Save();
+    sessions.Begin(rules);
+    for (int load = 1; load < 3; ++load) {
+        EXPECT_EQ(saved, sessions.Save());
+        sessions.LoadDecisions();
+    }
+}
+
+// A file lacks what users have deleted, so it alone can't tell that the UIDs are still the same.
+TEST(DecisionDocuments, FromAFileTellNamesakesApartAsTheirClientNumbersThem)
+{
+    const auto rules = Rules({{1, "Clearance"}, {2, "Clearance"}, {3, "Width"}});
+    Sessions sessions;
+    sessions.Begin(rules).Get<DVQ_GoHazardRule>(3).Delete();
+    sessions.Save();
+    sessions.BeginFromFiles().Get<DVQ_GoHazardRule>(2).SetAuthor("mine");
+    sessions.Save();
+    EXPECT_EQ("mine", sessions.Begin(rules).Get<DVQ_GoHazardRule>(2).GetAuthor());
 }
 
 TEST(DecisionDocuments, AreSavedBelowAnyItemAndOverFormerOnes)

@@ -2,11 +2,15 @@
 
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoLayer.h"
+#include "schema/board/BeoNet.h"
+#include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPin.h"
+#include "schema/common/any_handle.h"
 #include "schema/models/PkgModel.h"
 #include "schema/models/PkgPinModel.h"
 #include "schema/verification/GoHazardRule.h"
 #include "tests/core/sessions.h"
+#include "tests/schema/documents.h"
 
 using namespace client;
 using qor_ns::SYS_String;
@@ -211,6 +215,104 @@ TEST(OwnObjects, StayAsTheyWereOnTopOfAClientsBoard)
     };
     for (const Story& story : stories)
         Play(story, [](Sessions& sessions) -> Design& { return sessions.Begin(Sent()); });
+}
+
+// What comes to bear its name becomes one with it, unless it was there before.
+TEST(OwnObjects, MeetNewOnesOfTheirNames)
+{
+    for (const bool isRenamed : {false, true}) {
+        Sessions sessions;
+        Import(sessions);
+        MakePackage(sessions.BeginFromFiles(), "C", 5);
+        sessions.Save();
+        if (isRenamed)
+            Rename<DVQ_PkgModel>(sessions.BeginFromFiles(), "C", "D");
+        sessions.Save();
+        Import(sessions, {"A", "B", "C"});
+        const Lines left = Shown(sessions.BeginFromFiles());
+        EXPECT_EQ(isRenamed, left.contains("C: 30"));
+        EXPECT_EQ(isRenamed ? 1 : 0, left.count("D: 5"));
+        EXPECT_EQ(isRenamed ? 0 : 1, left.count("C: 5"));
+        sessions.Save();
+        EXPECT_EQ(left, Shown(sessions.BeginFromFiles()));
+    }
+}
+
+TEST(UsersNames, ComeBackOnceTheyAreFree)
+{
+    const auto client = [](Sessions& sessions, bool isTaken) -> Design& {
+        return sessions.Begin(isTaken ? Sent({"5", "7", "N"}) : Sent({"5", "7"}));
+    };
+    const auto importer = [](Sessions& sessions, bool isTaken) -> Design& {
+        Design& design = sessions.Open();
+        MakePackage(design, "U1", 1, isTaken ? std::vector{"5", "7", "N"} : std::vector{"5", "7"});
+        sessions.SaveBoard();
+        return sessions.BeginFromFiles();
+    };
+    const auto names = [](const Design& design, const sdb::TypeFacts& type) {
+        std::vector<std::string> names;
+        for (sdb::AnyHandle pin(type, nullptr); pin.GetNext(&design) && names.size() < 3;)
+            if (pin.GetName() != "U2.1")
+                names.push_back(pin.GetName());
+        return names;
+    };
+    const struct {
+        const sdb::TypeFacts& type;
+        std::function<Design&(Sessions&, bool)> begin;
+    } cases[] = {{DVQ_BeoPin::Facts, client}, {DVQ_PkgPinModel::Facts, importer}};
+    for (const auto& [type, begin] : cases)
+        for (const bool isFromFilesBetween : {false, true}) {
+            Sessions sessions;
+            const auto rename = [&, &type = type](Design& design, const char* name, const char* newName) {
+                sdb::AnyHandle pin(type, nullptr);
+                ASSERT_TRUE(pin.GetByName(&design, name));
+                pin.SetValue(*type.Property("Name"), SYS_String(newName));
+            };
+            Design& first = begin(sessions, false);
+            rename(first, "U1.7", "N");
+            rename(first, "U1.5", "7");
+            sessions.Save();
+            for (int time = 0; time < 2; ++time) {
+                const std::vector<std::string> numbered = {"U1.7", "U1.N_(1)", "U1.N"};
+                EXPECT_EQ(numbered, names(begin(sessions, true), type)) << type.name;
+                sessions.Save();
+                if (isFromFilesBetween) {
+                    EXPECT_EQ(numbered, names(sessions.BeginFromFiles(), type)) << type.name;
+                    sessions.Save();
+                }
+            }
+            const std::vector<std::string> free = {"U1.7", "U1.N"};
+            EXPECT_EQ(free, names(begin(sessions, false), type)) << type.name;
+            Design& last = begin(sessions, true);
+            sdb::AnyHandle pin(type, nullptr);
+            ASSERT_TRUE(pin.GetByName(&last, "U1.N"));
+            pin.Delete();
+            last.OnEndLoad();
+            EXPECT_EQ(free, names(last, type)) << type.name;
+        }
+}
+
+// Those called their items by the paths that the objects had first, also while a net was awaited.
+TEST(OwnObjects, ComeFromFormerDocuments)
+{
+    const qor_ns::SCL::cStorageTree former;
+    former.GetRoot()->SetIntAttribute("changes", 1);
+    documents::Write({"BeoNetClass/A/Name=B", "BeoNetClass/C/Name=C", "earlier/1/BeoNetClass/A made=1",
+                      "earlier/1/PhysicalNet/CLK sent=1", "earlier/1/PhysicalNet/CLK/BeoNetClass=B item=A"},
+                     *former.GetRoot());
+    const Sessions::Board net = {{Uid<DVQ_BeoNet>(5), {Name("CLK")}}};
+    for (const int sessionsBefore : {0, 1, 2}) {
+        Sessions sessions;
+        sessions.Begin().Load(former.GetRoot());
+        for (int session = 0; session < sessionsBefore; ++session) {
+            sessions.Save();
+            sessions.Begin();
+        }
+        sessions.Receive(net);
+        EXPECT_EQ(2, DVQ_BeoNetClass::GetCount(sessions.design.get()));
+        EXPECT_EQ(1, Find<DVQ_BeoNetClass>(*sessions.design, "B").GetBeoNetCount());
+        EXPECT_EQ(0, Find<DVQ_BeoNetClass>(*sessions.design, "C").GetBeoNetCount());
+    }
 }
 
 TEST(OwnObjects, HaveTheSameKeysInEachRun)

@@ -20,7 +20,7 @@ SYS_String KeyOf(const iDBObject& object)
     if (IsUIDLocked(object))
         return {};
     const SYS_String key = Note::Read<SYS_String>(&object, Note::Key);
-    return key.empty() && !object.IsMadeByHost() && !SavedUID(object) ? LastItemRead(object) : key;
+    return key.empty() && !SavedUID(object) ? LastItemRead(object) : key;
 }
 
 SYS_String KeyIn(iStorageItem& item)
@@ -71,7 +71,7 @@ static bool IsMadeByHostAlone(const iDatabase& design)
 
 void OwnKeys::GiveAll(const iDatabase& design)
 {
-    m_areTold = m_areTold || !IsMadeByHostAlone(design); // also once all else is deleted
+    m_areTold = !IsMadeByHostAlone(design);
     if (!m_areTold)
         return;
     for (const TypeFacts* type : AllTypes)

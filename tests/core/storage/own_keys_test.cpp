@@ -276,6 +276,11 @@ TEST(UsersNames, ComeBackOnceTheyAreFree)
                 const std::vector<std::string> numbered = {"U1.7", "U1.N_(1)", "U1.N"};
                 EXPECT_EQ(numbered, names(begin(sessions, true), type)) << type.name;
                 sessions.Save();
+                const qor_ns::SCL::cStorageTree whole;
+                sessions.design->Save(whole.GetRoot(), false);
+                Design alone;
+                alone.Load(whole.GetRoot());
+                EXPECT_EQ(numbered, names(alone, type)) << type.name;
                 if (isFromFilesBetween) {
                     EXPECT_EQ(numbered, names(sessions.BeginFromFiles(), type)) << type.name;
                     sessions.Save();
@@ -283,13 +288,45 @@ TEST(UsersNames, ComeBackOnceTheyAreFree)
             }
             const std::vector<std::string> free = {"U1.7", "U1.N"};
             EXPECT_EQ(free, names(begin(sessions, false), type)) << type.name;
-            Design& last = begin(sessions, true);
-            sdb::AnyHandle pin(type, nullptr);
-            ASSERT_TRUE(pin.GetByName(&last, "U1.N"));
-            pin.Delete();
-            last.OnEndLoad();
-            EXPECT_EQ(free, names(last, type)) << type.name;
+            for (const bool isRenamedAgain : {false, true}) {
+                Design& last = begin(sessions, true);
+                if (isRenamedAgain)
+                    rename(last, "U1.N_(1)", "M");
+                sdb::AnyHandle pin(type, nullptr);
+                ASSERT_TRUE(pin.GetByName(&last, "U1.N"));
+                pin.Delete();
+                last.OnEndLoad();
+                EXPECT_EQ(isRenamedAgain ? (std::vector<std::string>{"U1.7", "U1.M"}) : free, names(last, type));
+            }
         }
+}
+
+TEST(OwnObjects, StayBesideAClientsOfTheirNameAlsoOnceThatWasMissing)
+{
+    Sessions sessions;
+    DVQ_GoHazardRule rule;
+    rule.Create(&sessions.Begin(Sent()));
+    rule.SetName("Clearance");
+    sessions.Save();
+    EXPECT_EQ(1, DVQ_GoHazardRule::GetCount(&sessions.Begin()));
+    sessions.Save();
+    EXPECT_EQ(2, DVQ_GoHazardRule::GetCount(&sessions.Begin(Sent())));
+}
+
+TEST(OwnObjects, OfTwoDocumentsStayApart)
+{
+    Sessions sessions;
+    MakePackage(sessions.Begin(), "A", 1);
+    const qor_ns::SCL::cStorageTree first, second;
+    sessions.design->Save(first.GetRoot(), true);
+    MakePackage(*sessions.design, "A", 2);
+    Find<DVQ_PkgModel>(*sessions.design, "A").Delete();
+    sessions.design->Save(second.GetRoot(), true);
+    sessions.Open();
+    for (const auto* document : {&first, &second})
+        sessions.design->Load(document->GetRoot());
+    const Lines shown = Shown(*sessions.design);
+    EXPECT_TRUE(shown.contains("A: 1") && shown.contains("A: 2")) << testing::PrintToString(shown);
 }
 
 // Those called their items by the paths that the objects had first, also while a net was awaited.

@@ -50,6 +50,7 @@ struct Property {
     std::string quantity; // by which the node converts
     std::string unit;     // of the stored number
     std::optional<int> code;
+    bool isOwnCode = false; // only for the type's own loader
     Storage storage = Storage::Kept;
     bool isVirtual = false;
     bool hasNode = true;

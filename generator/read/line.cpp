@@ -26,7 +26,7 @@ const Keyword Keywords[] = {
     {"type", 1, {"schema=", "code=", "section=", "uid", "lasting", "shape", "composite=", "attachments"}},
     {"property",
      2,
-     {"default=", "code=", "unit=", "computed", "setter=ignored", "virtual", "getter=", "qualified=", "within=",
+     {"default=", "code=", "own", "unit=", "computed", "setter=ignored", "virtual", "getter=", "qualified=", "within=",
       "node=none", "item=none", "range=", "empty=0", "implies=", "reaches=", "else="}},
     {"child", 1, {"of=", "single", "indexed", "link=", "reverse=", "shared", "owned", "telling", "then="}},
     {"parent", 1, {"of=", "relation=", "anytype=", "apart", "link=", "item="}},

@@ -205,6 +205,8 @@ void readProperty(Draft& draft, const Line& line)
     property.quantity = line.value("unit");
     property.unit = unitOf(line, property);
     property.code = code(line);
+    property.isOwnCode = line.has("own");
+    type.hasOwnLoader |= property.isOwnCode;
     if (line.has("computed"))
         property.storage = Property::Storage::Computed;
     if (line.has("setter=ignored"))

@@ -47,6 +47,7 @@ std::string propertyRow(const Type& type, const Property& property)
         row.add("unit", "&SUM::" + property.quantity);
     if (property.code)
         row.add("code", std::to_string(*property.code));
+    row.flag("isOwnCode", property.isOwnCode);
     row.flag("isStored", property.storage == Property::Storage::Kept, true);
     row.flag("hasSetter", property.storage != Property::Storage::Computed, true);
     row.flag("hasNode", property.hasNode, true);

@@ -51,6 +51,7 @@ struct PropertyFacts {
     double initial = 0;                 // what the getter answers when nothing is stored
     const qor_ns::SUM::Unit* unit = nullptr;
     std::int16_t code = -1; // in the exchange
+    bool isOwnCode = false; // only for the type's own loader, which gives the value to no other property of the code
     bool isStored = true;   // else the getter answers the initial value
     bool hasSetter = true;
     bool hasNode = true;

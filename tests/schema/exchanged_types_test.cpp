@@ -240,6 +240,27 @@ TEST_F(EveryExchangedType, StoresItsAttributes)
     }
 }
 
+// A client looks a code up by the name of the property that takes it.
+TEST_F(EveryExchangedType, TellsTheCodeOfWhatTakesAValue)
+{
+    for (const TypeFacts* type : receivedTypes) {
+        const auto object = Find(Add(type->code));
+        for (const PropertyFacts& sent : type->properties)
+            for (const AttributeCallback& callback : AttributeCallbacks) {
+                if (sent.code < 0 || callback.kind != sent.kind)
+                    continue;
+                const Values before = ValuesOf(*object);
+                callback.send(design, sent.code);
+                const Values after = ValuesOf(*object);
+                const auto tookIt = [&](const PropertyFacts& property) {
+                    return property.code == sent.code && before.at(property.name) != after.at(property.name);
+                };
+                EXPECT_TRUE(before == after || std::ranges::any_of(type->properties, tookIt))
+                    << type->name << " " << sent.code;
+            }
+    }
+}
+
 // The codes of other types, its own in the wrong callbacks, and those that nobody has.
 TEST_F(EveryExchangedType, IgnoresAllOtherAttributes)
 {

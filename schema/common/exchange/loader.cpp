@@ -130,7 +130,7 @@ int ExchangeLoader::OnEndObjectUpdate()
 // The property that took the value, for the log line; null when there is nothing to log.
 template <class V> const PropertyFacts* ExchangeLoader::Store(std::int16_t code, Kind kind, const V& value)
 {
-    const PropertyFacts* const property = m_object->IsValid() ? m_table.Property(code, kind) : nullptr;
+    const PropertyFacts* const property = m_object->IsValid() ? m_table.Property(code, kind, m_isOwn) : nullptr;
     if (!property)
         return nullptr;
     m_object->Assign(*property, value);
@@ -261,7 +261,7 @@ int ExchangeLoader::Relate(DVQ_UID uid, Role role, Then then)
                                      "Setting strong parent"};
         DBG::LogMessage("  %s object (%s)", deeds[int(role)], LogString(*relation->other, other).c_str());
     }
-    if (then == Then::Rule && relation->facts->then)
+    if (m_isOwn && then == Then::Rule && relation->facts->then)
         relation->facts->then(child);
     return Accepted;
 }
@@ -298,19 +298,19 @@ void ExchangeLoader::RelateAwaited(DVQ_UID uid)
 
 int ExchangeLoader::OnAddChildRelation(DVQ_UID child)
 {
-    return Relate(child, Role::Child, m_then);
+    return Relate(child, Role::Child);
 }
 int ExchangeLoader::OnAddStrongChildRelation(DVQ_UID child)
 {
-    return Relate(child, Role::StrongChild, m_then);
+    return Relate(child, Role::StrongChild);
 }
 int ExchangeLoader::OnAddParentRelation(DVQ_UID parent)
 {
-    return Relate(parent, Role::Parent, m_then);
+    return Relate(parent, Role::Parent);
 }
 int ExchangeLoader::OnAddStrongParentRelation(DVQ_UID parent)
 {
-    return Relate(parent, Role::StrongParent, m_then);
+    return Relate(parent, Role::StrongParent);
 }
 
 int ExchangeLoader::OnDeleteRelation(DVQ_UID object)

@@ -66,7 +66,7 @@ protected:
     enum class Role { Child, StrongChild, Parent, StrongParent }; // of the other object
     enum class Then { Nothing, Rule };                            // what follows: the `then` of the relation
 
-    int Relate(DVQ_UID uid, Role role, Then then);
+    int Relate(DVQ_UID uid, Role role, Then then = Then::Rule);
     // Makes a new object the current one, whether the UID is known or not.
     void Create(DVQ_UID uid);
     int Answer() const { return m_object->IsValid() ? Accepted : Refused; }
@@ -80,7 +80,7 @@ protected:
 
     SDB_Database* const m_database;
     const std::unique_ptr<Handle> m_object; // the current one, in a concrete handle
-    Then m_then = Then::Nothing;            // what a relation callback leads to
+    bool m_isOwn = false;                   // that of the type: it knows further codes, and what follows a relation
 
 private:
     template <class V> const PropertyFacts* Store(std::int16_t code, Kind kind, const V& value);
@@ -103,7 +103,7 @@ template <class Concrete> class OwnLoader : public StandardLoader<typename Concr
 public:
     explicit OwnLoader(SDB_Database* database) : StandardLoader<typename Concrete::Generated>(database)
     {
-        this->m_then = Then::Rule;
+        this->m_isOwn = true;
     }
 
 protected:

@@ -36,7 +36,8 @@ ExchangeTable::ExchangeTable(const TypeFacts& type) : m_type(type)
     for (const PropertyFacts& property : type.properties)
         if (property.code >= 0)
             m_properties.push_back(&property);
-    std::ranges::sort(m_properties, {}, &PropertyFacts::code);
+    std::ranges::sort(m_properties, {},
+                      [](const PropertyFacts* each) { return std::pair(each->code, !each->isOwnCode); });
 
     for (const TypeFacts* parent : AllTypes)
         for (const ChildFacts& relation : parent->children)
@@ -62,9 +63,11 @@ template <class Test> const PropertyFacts* ExchangeTable::FindProperty(int code,
     return nullptr;
 }
 
-const PropertyFacts* ExchangeTable::Property(int code, Kind kind) const
+const PropertyFacts* ExchangeTable::Property(int code, Kind kind, bool isOwnLoader) const
 {
-    return FindProperty(code, [&](const PropertyFacts& property) { return property.kind == kind; });
+    return FindProperty(code, [&](const PropertyFacts& property) {
+        return property.kind == kind && (isOwnLoader || !property.isOwnCode);
+    });
 }
 
 bool ExchangeTable::IsCodeOf(int code, const DBUID& id) const

@@ -23,7 +23,7 @@ public:
 
     const TypeFacts& Type() const { return m_type; }
     bool IsCodeOf(int code, const DBUID& property) const;
-    const PropertyFacts* Property(int code, Kind kind) const;
+    const PropertyFacts* Property(int code, Kind kind, bool isOwnLoader) const;
     const Relation* Child(int code) const { return Find(m_children, code); }
     const Relation* Parent(int code) const { return Find(m_parents, code); }
 

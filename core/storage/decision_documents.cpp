@@ -152,13 +152,63 @@ void DecisionDocuments::Save(iStorageItem& root)
     SCL::Copy(own, root);
 }
 
+namespace {
+
+// The host puts a finding that a verification has numbered anew under the identity of the former one. What belonged to
+// that goes, too.
+class ReplacedFindings {
+public:
+    ReplacedFindings(const SDBAIF::iDatabase& design, const DecisionDocument& document)
+        : m_design(design), m_document(document)
+    {
+    }
+
+    bool Has(const TypeFacts& type, iStorageItem& item)
+    {
+        const auto owner = OwnerTold(StorageTable::Of(type), item);
+        iStorageItem* const ownerItem = owner ? m_document.Item(*owner) : nullptr;
+        if (ownerItem && Has(owner->type, *ownerItem))
+            return true;
+        return type.hasLastingUIDs && std::ranges::any_of(type.properties, [&](const PropertyFacts& property) {
+                   return property.reaches && HasNewUnder(property.reaches, type, item);
+               });
+    }
+
+private:
+    // Whether the identity has a finding that wasn't there when the document was saved. Thousands may share it.
+    bool HasNewUnder(const char* identity, const TypeFacts& type, iStorageItem& item)
+    {
+        const iStorageItem* const told = item.GetChild(identity);
+        const StorageTable::Entry* const relation = told ? StorageTable::Of(type).Find(identity) : nullptr;
+        const auto named = relation ? ParentIn(*relation, *told) : std::nullopt;
+        const iDBObject* const present = named ? m_design.GetByName(named->type.id, named->name.c_str()) : nullptr;
+        if (!present)
+            return false;
+        const auto [known, isFirst] = m_haveNew.try_emplace(present);
+        bool& hasNew = known->second;
+        if (isFirst)
+            ForChildren(*present, relation->id, [&](const iDBObject& finding) {
+                const auto uid = SavedUID(finding);
+                hasNew |= uid && !m_document.FormerUIDsOf(type).Holds(*uid);
+            });
+        return hasNew;
+    }
+
+    const SDBAIF::iDatabase& m_design;
+    const DecisionDocument& m_document;
+    std::unordered_map<const iDBObject*, bool> m_haveNew; // by identity
+};
+
+} // namespace
+
 void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
 {
     iStorageItem& earlier = *root.GetChild(Earlier, true);
     for (int number = 1; const DecisionDocument& document : m_waiting) {
+        ReplacedFindings findings(*m_design.GetObject(), document);
         std::vector<iStorageItem*> replaced; // each stays until its parts have been looked at
         ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) {
-            if (IsReplaced(document, type, item))
+            if (findings.Has(type, item))
                 replaced.push_back(&item);
         });
         for (iStorageItem* const item : replaced)
@@ -177,32 +227,6 @@ void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
     }
     if (!earlier.HasContent())
         earlier.Remove();
-}
-
-// The host puts a finding that a verification has numbered anew under the identity of the former one. What belonged to
-// that goes, too.
-bool DecisionDocuments::IsReplaced(const DecisionDocument& document, const TypeFacts& type, iStorageItem& item) const
-{
-    const auto owner = OwnerTold(StorageTable::Of(type), item);
-    iStorageItem* const ownerItem = owner ? document.Item(*owner) : nullptr;
-    if (ownerItem && IsReplaced(document, owner->type, *ownerItem))
-        return true;
-    if (!type.hasLastingUIDs)
-        return false;
-    bool isReplaced = false;
-    for (const PropertyFacts& property : type.properties) {
-        const iStorageItem* const told = property.reaches ? item.GetChild(property.reaches) : nullptr;
-        const StorageTable::Entry* const relation = told ? StorageTable::Of(type).Find(property.reaches) : nullptr;
-        const auto identity = relation ? ParentIn(*relation, *told) : std::nullopt;
-        const iDBObject* const present =
-            identity ? m_design.GetObject()->GetByName(identity->type.id, identity->name.c_str()) : nullptr;
-        if (present)
-            ForChildren(*present, relation->id, [&](const iDBObject& finding) {
-                const auto uid = SavedUID(finding);
-                isReplaced |= uid && !document.FormerUIDsOf(type).Holds(*uid);
-            });
-    }
-    return isReplaced;
 }
 
 // The first section of a type that goes by lasting UIDs lists them. While no client has sent any, the former ones still

@@ -39,7 +39,6 @@ private:
     void Replace(const DecisionDocument& later);
     void SaveWaiting(ClientView& view, iStorageItem& root);
     void ListUIDs(ClientView& view, iStorageItem& root) const;
-    bool IsReplaced(const DecisionDocument& document, const TypeFacts& type, iStorageItem& item) const;
 
     SDB_Database& m_design;
     Deletions& m_deletions;

@@ -5,6 +5,8 @@
 #include "tests/core/sessions.h"
 #include "tests/schema/verification/rules.h"
 
+#include <ctime>
+
 using namespace client;
 
 namespace {
@@ -50,6 +52,29 @@ TEST(Findings, ThatAreNumberedAnewEachNightLeaveNothingBehind)
             first = decisions;
         EXPECT_EQ(first.size(), decisions.size()) << decisions;
     }
+}
+
+TEST(Findings, AreSavedAsFastWhenThousandsShareAnIdentityAsWhenFewDo)
+{
+    constexpr int count = 4000;
+    const auto timeWith = [](int findingsPerIdentity) {
+        Sessions sessions;
+        for (const int firstUid : {0, count}) {
+            Design& design = sessions.Begin();
+            for (int i = 0; i < count; ++i) {
+                design.Receive({Uid<DVQ_GoHazardData>(firstUid + i), {Name("Too close")}});
+                PutUnder(std::to_string(i / findingsPerIdentity).c_str(), design.Get<DVQ_GoHazardData>(firstUid + i),
+                         design);
+            }
+            if (!firstUid)
+                sessions.Save();
+        }
+        const qor_ns::SCL::cStorageTree decisions;
+        const std::clock_t start = std::clock();
+        sessions.design->Save(decisions.GetRoot(), true);
+        return std::clock() - start;
+    };
+    EXPECT_LT(timeWith(count), 10 * timeWith(40));
 }
 
 TEST(Findings, ComeBackWhenTheirDeletionIsTakenBack)

@@ -1,7 +1,11 @@
-// Receives a small verification run through the exchange callbacks, and prints its rule tree with the findings.
-// docs/verification.md tells the texts.
+// Receives a small verification run through the exchange callbacks, lets a tool inside the host add to it, and prints
+// the rule tree with the findings. docs/verification.md tells the texts, and how such a tool is written.
 
 #include "core/exchange_database.h"
+#include "platform/database/author.h"
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoNet.h"
+#include "schema/board/BeoPin.h"
 #include "schema/general/GoAttribute.h"
 #include "schema/verification/GoHazardData.h"
 #include "schema/verification/GoHazardRule.h"
@@ -10,6 +14,7 @@
 
 #include <iostream>
 #include <string>
+#include <tuple>
 
 using namespace qor_ns;
 
@@ -23,19 +28,36 @@ const std::int16_t Name = DVQ_GoHazardRule::Facts.CodeOf("Name"), Enabled = DVQ_
                    ViolationText = DVQ_GoHazardData::Facts.CodeOf("HazardFormatString"),
                    RuleText = DVQ_GoHazardRule::Facts.CodeOf("RuleParameters");
 
-// Plays the client application.
+void Begin(DVQ_InputInterface& to, DVQ_UID uid, const char* name)
+{
+    to.OnAddObject(uid);
+    to.OnSetAttributeString(Name, name);
+}
+
+// Plays the client application that sends the board, which comes before what is said of it.
+void SendBoard(DVQ_InputInterface& to)
+{
+    for (const auto& [id, component, pin, net] : {std::tuple(1, "U1", "VCC", "RESET"), {2, "J1", "2", "+5V"}}) {
+        const DVQ_UID owner(id, DVQ_BeoComponent::Facts.code), wire(id, DVQ_BeoNet::Facts.code);
+        Begin(to, owner, component);
+        to.OnEndObjectUpdate();
+        Begin(to, wire, net);
+        to.OnEndObjectUpdate();
+        Begin(to, {id, DVQ_BeoPin::Facts.code}, pin);
+        to.OnAddParentRelation(owner);
+        to.OnAddParentRelation(wire);
+        to.OnEndObjectUpdate();
+    }
+}
+
+// Plays the client application that verifies it.
 void SendRun(DVQ_InputInterface& to)
 {
-    const auto begin = [&](DVQ_UID uid, const char* name) {
-        to.OnAddObject(uid);
-        to.OnSetAttributeString(Name, name);
-    };
-
     const DVQ_UID all(1, Rule), spacing(2, Rule), signals(3, Rule);
-    begin(all, "All rules");
+    Begin(to, all, "All rules");
     to.OnEndObjectUpdate();
     for (const auto& [uid, name] : {std::pair{spacing, "Spacing"}, {signals, "Signals"}}) {
-        begin(uid, name);
+        Begin(to, uid, name);
         to.OnAddParentRelation(all);
         to.OnEndObjectUpdate();
     }
@@ -49,11 +71,11 @@ void SendRun(DVQ_InputInterface& to)
         {spacing, "Clearance", EGeEnabled::EnabledOn,
          "<Rule><R><Status value='2'/><Parameters><Gap><Value value='0.15 mm'/></Gap></Parameters></R></Rule>"},
         {spacing, "Edge distance", EGeEnabled::EnabledOn,
-         "<Rule><R><Status value='1'/><Parameters><Gap><Value value='0.5 mm'/></Gap></Parameters></R></Rule>"},
+         "<Rule><R><Status value='2'/><Parameters><Gap><Value value='0.5 mm'/></Gap></Parameters></R></Rule>"},
         {signals, "Stub length", EGeEnabled::EnabledOff, "<Rule><R><Status value='0'/></R></Rule>"},
     };
     for (std::int64_t id = 10; const auto& rule : rules) {
-        begin({++id, Rule}, rule.name);
+        Begin(to, {++id, Rule}, rule.name);
         to.OnSetAttributeLong(Enabled, int(rule.enabled));
         to.OnSetAttributeString(RuleText, rule.text);
         to.OnAddParentRelation(rule.group);
@@ -61,7 +83,7 @@ void SendRun(DVQ_InputInterface& to)
     }
 
     const DVQ_UID tooClose(1, Category);
-    begin(tooClose, "Too close");
+    Begin(to, tooClose, "Too close");
     to.OnSetAttributeString(CategoryText, "<Columns><Net value='5'/><Pin value='7'/><Distance value='0'/></Columns>");
     to.OnEndObjectUpdate();
 
@@ -75,11 +97,26 @@ void SendRun(DVQ_InputInterface& to)
                   "<Net value='+5V'/><Pin value='J1.2'/><Distance value='0.14 mm'/></V>"},
     };
     for (const auto& [id, text] : findings) {
-        begin({id, Violation}, ("Finding " + std::to_string(id)).c_str());
+        Begin(to, {id, Violation}, ("Finding " + std::to_string(id)).c_str());
         to.OnAddParentRelation(tooClose); // before the text
         to.OnSetAttributeString(ViolationText, text);
         to.OnEndObjectUpdate();
     }
+}
+
+// A tool inside the host, which finds one thing in each run.
+void CheckEdge(DVQ_Database& design, DVQ_GoHazardRule& rule)
+{
+    const qor_ns::SDBAIF::Authorship tool(qor_ns::SDBAIF::Author::Client);
+    DVQ_GoHazardData finding;
+    if (finding.GetByUID(520'318, &design))
+        return;
+    finding.Create(&design);
+    finding.SetName("Finding 520318");
+    finding.SetUID(520'318);
+    finding.SetDescription("J1 comes too close to the edge");
+    finding.SetSeverity(EErrorSeverityType::Warning);
+    rule.IncludeGoHazardData(finding);
 }
 
 void Print(const DVQ_GoHazardData& finding, const std::string& indent)
@@ -114,7 +151,15 @@ int main()
 {
     DVQ_Database design(SDBAIF::CreateDatabase().get());
     design.OnStartLoad();
+    SendBoard(design);
     SendRun(design);
+    design.OnEndLoad();
+
+    DVQ_GoHazardRule edgeDistance;
+    edgeDistance.GetByName(&design, "Edge distance");
+    CheckEdge(design, edgeDistance);
+    design.OnEndLoad();
+
     for (DVQ_GoHazardRule rule; rule.GetNext(&design);)
         if (rule.IsRoot())
             Print(rule);

@@ -10,7 +10,7 @@ namespace qor_ns::SDBAIF {
 // Who writes to a design decides what becomes modified.
 enum class Author : std::uint8_t {
     Host,     // with its users: whatever it writes becomes modified
-    Client,   // sends a design: whatever it writes over is no longer modified
+    Client,   // sends a design, or findings from within the host: whatever it writes over is no longer modified
     Library,  // completes what has been sent, and leaves alone what is modified
     Document, // is being loaded, and tells itself what is modified
     Nobody,   // a value merely follows from another one, as the number of a net's pins does, and isn't modified

@@ -65,7 +65,7 @@ public:
     bool HasLastingUIDs(const DBUID* type) const;
 
     // The deleted objects that a save has to list, by the schema name of the type and the name of their item. An object
-    // that is deleted here is listed only if it is inherited, since it would otherwise come back.
+    // that is deleted here is listed if its client or an inherited document would bring it back.
     void RegisterDeletion(const char* type, const char* object, bool isDeleted);
     bool HasRegisteredDeletions(const char* type) const;
     // Whether this host, now or in a session that was loaded, has deleted what clients know by the name. Where the name

@@ -31,7 +31,8 @@ public:
 
     // Numbers a schema id that is made at run time; an unknown key only when asked to.
     bool InitID(DBUID* id, bool create);
-    // The events about the objects of a type.
+    // Tells only of deletions, and of what is said with Notify, as by the setters of points and lengths. Who wants to
+    // hear of new objects and all changes listens to a collection of them.
     void AddListener(qor_ns::SCL::iListener* listener, const DBUID* type);
     // Neither the mask nor the flag keeps an event away; each one comes with a mask of its own.
     void AddListener(qor_ns::SCL::iListener* listener, const qor_ns::SCL::iEventMask* /*mask*/, const DBUID* type,

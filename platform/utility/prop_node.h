@@ -28,6 +28,10 @@ public:
     //     side->SetValue(component.GetHandle(), "SideBottom");
     // Index 0 is the property as it is displayed: a length in millimetres, an enumeration by the names of its values.
     // Index 4, which only enumerations have, is the number. Any other index gives null.
+    // A text that can't be read changes nothing, but only with validateOnly does SetValue answer 0 to it. The names to
+    // choose from, up to a null, and the unit stand in the facts of the property (schema/common/facts.h):
+    //     sdb::TypeOf(node->GetTypeId())->Property(node->GetName())->names
+    // platform/utility/unit.h tells what each unit is called.
     virtual SCC_StdProperty* GetProperty(int /*index*/, SCC_StdProperty* /*property*/ = nullptr, int /*writable*/ = 0,
                                          SCL::iContainer* /*objects*/ = nullptr)
     {

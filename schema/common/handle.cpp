@@ -3,6 +3,8 @@
 #include "core/database.h"
 #include "platform/database/list_decisions.h"
 
+#include <algorithm>
+
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
 
@@ -54,6 +56,20 @@ iDBObject* Link(const Links& links, iDBObject& object, iDBObject& other)
         return link;
     link->Delete();
     return nullptr;
+}
+
+std::vector<iDBObject*> LinksBetween(const Links& links, const iDBObject& object, const iDBObject& other)
+{
+    std::vector<iDBObject*> found;
+    if (object.GetCount(&links.near) > other.GetCount(&links.far)) {
+        found = LinksBetween({links.far, links.near, links.type}, other, object);
+        std::ranges::sort(found, [&](iDBObject* a, iDBObject* b) { return a->IsBefore(&links.near, b); });
+        return found;
+    }
+    for (iDBObject* link = object.GetChild(&links.near, 0); link; link = link->GetNextPeer(&links.near))
+        if (link->GetParent(&links.far) == &other)
+            found.push_back(link);
+    return found;
 }
 
 void Handle::Create(const SDB_Database* database)
@@ -327,10 +343,8 @@ bool Handle::LinkTo(const Links& links, const cHandle& other, cHandle* link) con
 {
     if (!link || !IsValid() || !other.IsValid())
         return false;
-    cHandle found;
-    while (NextChild(links.near, &found) && found.GetHandle()->GetParent(&links.far) != other.GetHandle())
-        ;
-    return Refer(link, found.GetHandle());
+    const std::vector<iDBObject*> found = LinksBetween(links, *GetHandle(), *other.GetHandle());
+    return Refer(link, found.empty() ? nullptr : found.front());
 }
 
 bool Handle::NextLink(const Links& links, cHandle* other, cHandle* link) const

@@ -30,6 +30,8 @@ SYS_String StoredName(const iDBObject& object);
 
 // Makes the link object between two objects.
 iDBObject* Link(const Links& links, iDBObject& object, iDBObject& other);
+// Those between two objects, in the order in which the first one holds them. The one that has fewer links is asked.
+std::vector<iDBObject*> LinksBetween(const Links& links, const iDBObject& object, const iDBObject& other);
 
 // The operations that the handles of all types have. A type publishes its own.
 //

@@ -57,10 +57,16 @@ Object* ClientNames::Find(std::string_view name)
 
 Object* ClientNames::FindChild(const Relation& relation, Object& parent, std::string_view name)
 {
-    if (const Bearers* renamed = RenamedFrom(name))
+    const Bearers* const renamed = RenamedFrom(name);
+    if (renamed && renamed->size() > relation.Count(parent)) {
+        for (Object* child = relation.ChildAt(parent, 0); child; child = relation.Next(*child, &parent))
+            if (child->ClientName() == name)
+                return child;
+    } else if (renamed) {
         for (const Space::Number bearer : *renamed)
             if (relation.LinkTo(*Object::At(bearer), &parent))
                 return Object::At(bearer);
+    }
     Object* child = relation.ChildByName(parent, name);
     while (child && !(child->Name() == name && child->ClientName().empty()))
         child = relation.Next(*child, &parent);

@@ -81,17 +81,6 @@ const ExchangeTable::Relation* ExchangeTable::Find(const std::vector<Relation>& 
     return found != relations.end() && found->code == code ? &*found : nullptr;
 }
 
-// Looks from the end that has fewer links.
-static bool AreLinked(const Links& links, const iDBObject& object, const iDBObject& other)
-{
-    if (object.GetCount(&links.near) > other.GetCount(&links.far))
-        return AreLinked({links.far, links.near, links.type}, other, object);
-    const iDBObject* link = object.GetChild(&links.near, 0);
-    while (link && link->GetParent(&links.far) != &other)
-        link = link->GetNextPeer(&links.near, &object);
-    return link;
-}
-
 void ExchangeTable::Relation::Include(Handle& parent, Handle& child) const
 {
     iDBObject* const parentObject = parent.GetHandle();
@@ -102,7 +91,7 @@ void ExchangeTable::Relation::Include(Handle& parent, Handle& child) const
         facts->include(parent, child);
     } else if (facts->link) {
         const Links links{*facts->id, *facts->farEnd, *facts->link->id};
-        if (!AreLinked(links, *parentObject, *childObject)) // both ends may announce it
+        if (LinksBetween(links, *parentObject, *childObject).empty()) // both ends may announce it
             Link(links, *parentObject, *childObject);
     } else {
         parentObject->Include(facts->id, childObject);

@@ -71,22 +71,16 @@ std::vector<iDBObject*> NamedParentsOf(const Entry& entry, const iDBObject& obje
     return parents;
 }
 
-std::vector<iDBObject*> LinksBetween(const Entry& list, const iDBObject& object, const iDBObject& other)
+Links LinksOf(const Entry& list)
 {
-    std::vector<iDBObject*> links;
-    ForChildren(object, list.id, [&](iDBObject& link) {
-        if (link.GetParent(list.relation->farEnd) == &other)
-            links.push_back(&link);
-    });
-    return links;
+    return {*list.id, *list.relation->farEnd, *list.parent->link->id};
 }
 
 // The links of one object in one relation, while its list is read.
 class LinkList {
 public:
     LinkList(const Entry& entry, iDBObject& object, ItemFinder& finder)
-        : m_table(StorageTable::Of(*entry.parent->link)), m_links{*entry.id, *entry.relation->farEnd, *m_table.type.id},
-          m_object(object), m_finder(finder)
+        : m_table(StorageTable::Of(*entry.parent->link)), m_links(LinksOf(entry)), m_object(object), m_finder(finder)
     {
         ForChildren(object, entry.id,
                     [&](iDBObject& link) { m_unlisted.emplace(link.GetParent(&m_links.far), &link); });
@@ -203,7 +197,7 @@ bool IsToTakeOut(const Entry& list, iDBObject& object, iDBObject& other, const I
         return false; // a user may have put it in again
     if (list.form != Entry::Form::Links)
         return other.IsIncluded(list.id, &object);
-    return !LinksBetween(list, object, other).empty();
+    return !LinksBetween(LinksOf(list), object, other).empty();
 }
 
 static void Remove(const Entry& list, iDBObject& object, iDBObject& other)
@@ -211,7 +205,7 @@ static void Remove(const Entry& list, iDBObject& object, iDBObject& other)
     if (list.form != Entry::Form::Links)
         other.Exclude(list.id, &object);
     else
-        for (iDBObject* link : LinksBetween(list, object, other))
+        for (iDBObject* link : LinksBetween(LinksOf(list), object, other))
             link->Delete();
 }
 

@@ -267,6 +267,23 @@ TEST_F(Handles, LinkObjectsThroughObjects)
     EXPECT_EQ(0, pair.GetBeoNetCount());
 }
 
+TEST_F(Handles, AnswerTheFirstOfSeveralLinksAsTheyHoldThem)
+{
+    DVQ_BeoDiffPair pair = New<DVQ_BeoDiffPair>();
+    DVQ_BeoNet net = New<DVQ_BeoNet>(), other = New<DVQ_BeoNet>();
+    DVQ_BeoDiffPairLink first, second, found;
+    pair.IncludeBeoNet(net, &first);
+    pair.IncludeBeoNet(net, &second);
+    pair.IncludeBeoNet(other);
+    const SDBAIF::DBUID& ofPair = SchemaIds::DBUID_BeoDiffPair_BeoNet;
+    pair.GetHandle()->Exclude(&ofPair, first.GetHandle());
+    pair.GetHandle()->Include(&ofPair, first.GetHandle());
+    EXPECT_TRUE(pair.GetBeoNetLink(net, &found));
+    EXPECT_EQ(second.GetHandle(), found.GetHandle());
+    EXPECT_TRUE(net.GetBeoDiffPairLink(pair, &found));
+    EXPECT_EQ(first.GetHandle(), found.GetHandle());
+}
+
 TEST_F(Handles, LinkObjectsOfOneTypeInOneDirection)
 {
     DVQ_ElecNet victim = New<DVQ_ElecNet>("victim"), aggressor = New<DVQ_ElecNet>("aggressor"), end;

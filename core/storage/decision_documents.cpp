@@ -30,11 +30,13 @@ void DecisionDocuments::Clear()
     ownKeys.Clear();
     m_taken.reset();
     m_waiting.clear();
+    m_withdrawn.clear();
     m_formerNumberings.clear();
 }
 
 void DecisionDocuments::Load(const iStorageItem& root)
 {
+    TakeBack();
     std::list<DecisionDocument> all(1);
     DecisionDocument& latest = all.front();
     latest.isLate = false;
@@ -91,6 +93,7 @@ void DecisionDocuments::Replace(const DecisionDocument& later)
 
 bool DecisionDocuments::LoadWaiting(Renamings& renamings)
 {
+    TakeBack();
     m_taken.reset();
     if (m_waiting.empty())
         return false;
@@ -140,6 +143,7 @@ static void SaveDecided(ClientView& view, iStorageItem& root)
 // Whole, before it takes the place of a former one.
 void DecisionDocuments::Save(iStorageItem& root)
 {
+    TakeBack();
     const SCL::cStorageTree tree;
     iStorageItem& own = *tree.GetRoot();
     own.SetIntAttribute("changes", 1);
@@ -257,16 +261,26 @@ void DecisionDocuments::ListUIDs(ClientView& view, iStorageItem& root) const
 
 void DecisionDocuments::WithdrawDeletion(const TypeFacts& type, const SYS_String& path)
 {
-    for (const DecisionDocument& document : m_waiting)
-        if (iStorageItem* const section = document.Root().GetChild(type.id->key))
-            ForChildren(*section, [&](iStorageItem& item) {
-                if (IsDeleted(item) && HasPath(StorageTable::Of(type), item.ViewName(), UIDIn(item), path.c_str()))
-                    item.SetIntAttribute("deleted", 0);
-            });
+    m_withdrawn[&type].insert(path.c_str());
+}
+
+// All at once, before the documents change.
+void DecisionDocuments::TakeBack()
+{
+    for (const auto& [type, paths] : m_withdrawn)
+        for (const DecisionDocument& document : m_waiting)
+            if (iStorageItem* const section = document.Root().GetChild(type->id->key))
+                ForChildren(*section, [&](iStorageItem& item) {
+                    const auto isTold = [&](const std::string& path) { return paths.contains(path); };
+                    if (IsDeleted(item) && std::ranges::any_of(PathsOf(StorageTable::Of(*type), item), isTold))
+                        item.SetIntAttribute("deleted", 0);
+                });
+    m_withdrawn.clear();
 }
 
 TakenDecisions& DecisionDocuments::Taken()
 {
+    TakeBack();
     if (!m_taken)
         m_taken = std::make_unique<TakenDecisions>(View(), m_waiting.emplace_front());
     return *m_taken;

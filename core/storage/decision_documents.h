@@ -35,6 +35,7 @@ public:
 
 private:
     ClientView View();
+    void TakeBack();
     TakenDecisions& Taken();
     void Replace(const DecisionDocument& later);
     void SaveWaiting(ClientView& view, iStorageItem& root);
@@ -42,8 +43,9 @@ private:
 
     SDB_Database& m_design;
     Deletions& m_deletions;
-    std::list<DecisionDocument> m_waiting;   // the latest first
-    std::unique_ptr<TakenDecisions> m_taken; // into the first of them
+    std::list<DecisionDocument> m_waiting;                                             // the latest first
+    std::unique_ptr<TakenDecisions> m_taken;                                           // into the first of them
+    std::unordered_map<const TypeFacts*, std::unordered_set<std::string>> m_withdrawn; // paths of deletions
     ClientView::Checksums m_formerNumberings;
 };
 

@@ -31,44 +31,80 @@ static void LeaveParts(iDBObject& owner)
         });
 }
 
+// Where the owner's name stands in front, only the rest tells the object from others.
+Deletions::Place Deletions::PlaceOf(Deletion& deletion)
+{
+    std::string_view name = deletion.name;
+    if (deletion.ownerType && StorageTable::Of(*deletion.type).qualifier)
+        name.remove_prefix(name.rfind('.') + 1);
+    return {deletion.ownerType, deletion.ownerUID, name, deletion.isVoid, &deletion};
+}
+
+template <class Do> void Deletions::Change(Deletion& deletion, Do change)
+{
+    std::set<Place>& byName = m_types[deletion.type].byName;
+    byName.erase(PlaceOf(deletion));
+    change();
+    byName.insert(PlaceOf(deletion));
+}
+
 void Deletions::Register(const TypeFacts& type, const std::string& item, bool isDecided)
 {
-    const Deletion deletion{.type = &type, .name = item, .isDecided = isDecided};
-    m_types[&type].items.try_emplace(item, deletion).first->second.isVoid = false;
+    const Deletion made{.type = &type, .name = item, .isDecided = isDecided};
+    Deletion& deletion = m_types[&type].items.try_emplace(item, made).first->second;
+    Change(deletion, [&] { deletion.isVoid = false; });
 }
 
 void Deletions::Withdraw(const TypeFacts& type, const std::string& path, const iDatabase& design)
 {
-    const StorageTable& table = StorageTable::Of(type);
     Items& items = m_types[&type].items;
-    const auto withdraw = [&](auto& deletion, const std::string& known) {
-        return !deletion.isVoid && HasPath(table, known, deletion.uid, path) && (deletion.isVoid = true);
-    };
-    // All items of one name follow each other, and a path that tells the UID is that of one item.
-    const auto exact = items.find(path);
-    const bool tellsUID =
-        exact != items.end() && exact->second.uid && path.find(MarkOf(exact->second.uid)) != path.npos;
-    const std::string beginning = tellsUID ? path : path.substr(0, path.find('\n'));
-    bool isFound = false;
-    for (auto each = items.lower_bound(beginning); each != items.end() && each->first < beginning + '\v'; ++each)
-        isFound |= withdraw(each->second, each->first);
-    if (isFound)
-        return;
-    for (auto& [item, deletion] : items) // a client may have sent it again under another name
-        if (deletion.uid && !deletion.isVoid)
-            withdraw(deletion, PresentPathOf(FindClientObject(&type, *deletion.uid, design), design));
+    if (const auto item = items.find(path); item != items.end())
+        SetVoid(item->second);
+    for (const ClientObject& object : Called(type, path, design, false))
+        if (Deletion* const deletion = WithUID(type, object.uid))
+            SetVoid(*deletion);
 }
 
-std::string Deletions::PresentPathOf(const ClientObject& object, const iDatabase& design)
+void Deletions::SetVoid(Deletion& deletion)
 {
-    const Deletion* const deletion = Find(object);
-    if (!deletion && !object.object)
-        return "";
-    const StorageTable& table = StorageTable::Of(*object.type);
-    const SYS_String name = NameOf(object, design);
-    const ClientObject owner = deletion ? deletion->Owner(design) : ClientOwnerOf(table, *object.object);
-    const std::string path = name.empty() ? MarkOf(object.uid) : std::string(name);
-    return owner.type && !table.owners.empty() ? path + EndOf(*owner.type, PresentPathOf(owner, design)) : path;
+    Change(deletion, [&] { deletion.isVoid = true; });
+}
+
+std::vector<ClientObject> Deletions::Called(const TypeFacts& type, const std::string& path, const iDatabase& design,
+                                            bool isOwner)
+{
+    const StorageTable& table = StorageTable::Of(type);
+    const ItemPath parts(table, path);
+    const std::string name(parts.name.substr(0, parts.name.find('\n')));
+    if (name.size() < parts.name.size()) { // the UID stands behind it
+        const ClientObject object = FindClientObject(&type, std::atoll(&path[name.size() + 1]), design);
+        return NameOf(object, design) == name ? std::vector{object} : std::vector<ClientObject>();
+    }
+    std::vector<ClientObject> owners{{}}, called;
+    const DBUID* relation = type.id;
+    std::string_view within = name;
+    const auto qualifier = std::ranges::find(type.parents, table.qualifier, &ParentFacts::relation);
+    if (parts.owner) {
+        owners = Called(parts.owner->type, parts.owner->item.c_str(), design, true);
+        relation = table.OwnerOfType(parts.owner->type)->id;
+    } else if (const std::size_t dot = name.rfind('.'); qualifier != type.parents.end() && dot != name.npos) {
+        owners = Called(*qualifier->type, name.substr(0, dot), design, true);
+        relation = table.qualifier;
+        within.remove_prefix(dot + 1);
+    }
+    const std::set<Place>& byName = m_types[&type].byName;
+    const Authorship library(Author::Library); // users may have given the name to others
+    for (const ClientObject& owner : owners) {
+        const auto end = byName.lower_bound({owner.type, owner.uid, within, isOwner ? 2 : 1, nullptr});
+        for (auto each = byName.lower_bound({owner.type, owner.uid, within, 0, nullptr}); each != end; ++each)
+            if (const auto uid = std::get<Deletion*>(*each)->uid)
+                called.push_back(FindClientObject(&type, *uid, design));
+        const iDBObject* const holder = owner.type ? owner.object : &design;
+        const iDBObject* const there = holder ? holder->GetByKnownName(relation, name.c_str()) : nullptr;
+        if (const auto uid = there ? ClientUIDOf(*there) : std::nullopt)
+            called.push_back(FindClientObject(&type, *uid, design));
+    }
+    return called;
 }
 
 bool Deletions::HasAny(const TypeFacts& type)
@@ -99,10 +135,11 @@ SYS_String Deletions::NameOf(const ClientObject& object, const iDatabase& design
 
 bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner)
 {
+    const TypeFacts* const ownerType = owner ? TypeOf(owner->GetTypeID()->id) : nullptr;
     const std::int64_t ownerUID = owner ? SavedUID(*owner).value_or(-1) : -1;
-    return std::ranges::any_of(Of(type), [&](const auto& item) {
-        return !item.second.isVoid && item.second.name == name && (!owner || item.second.ownerUID == ownerUID);
-    });
+    const std::set<Place>& byName = m_types[&type].byName;
+    const auto first = byName.lower_bound({ownerType, ownerUID, name, 0, nullptr});
+    return first != byName.end() && *first < Place(ownerType, ownerUID, name, 1, nullptr);
 }
 
 void Deletions::Clear()
@@ -119,9 +156,11 @@ void Deletions::Follow(iDBObject& object)
     const auto uid = ClientUIDOf(object);
     if (Deletion* const deletion = uid ? WithUID(table.type, *uid) : nullptr) {
         const ClientObject owner = ClientOwnerOf(table, object);
-        deletion->name = ClientNameOf(table, object).c_str();
-        deletion->ownerType = owner.type;
-        deletion->ownerUID = owner.uid;
+        Change(*deletion, [&] {
+            deletion->name = ClientNameOf(table, object).c_str();
+            deletion->ownerType = owner.type;
+            deletion->ownerUID = owner.uid;
+        });
     }
 }
 
@@ -145,8 +184,10 @@ void Deletions::Enter(iDBObject& object)
         return;
     std::string item = last.empty() ? PathOf(table, object) : std::string(last);
     OfOneType& known = m_types[&table.type];
-    if (uid && WithUID(table.type, *uid)) // a client has sent it again since
+    if (Deletion* const former = uid ? WithUID(table.type, *uid) : nullptr) { // a client has sent it again since
+        known.byName.erase(PlaceOf(*former));
         known.items.erase(known.byUID[*uid]);
+    }
     const auto namesake = known.items.find(item);
     if ((item.empty() || (namesake != known.items.end() && namesake->second.uid)) && uid)
         item += MarkOf(uid);
@@ -157,9 +198,19 @@ void Deletions::Enter(iDBObject& object)
         m_parts.insert({{owner.type, owner.uid}, {&table.type, *uid}});
     // Commands and results end with the session, and so does what belongs to them.
     const bool isDecided = isKnown && table.type.section && (!owner.type || owner.type->section);
-    known.items.insert_or_assign(item, Deletion{&table.type, name.c_str(), uid, owner.type, owner.uid, isDecided,
-                                                IsUIDLocked(object), Authorship::Present() == Author::Nobody, false,
-                                                HadNamesakes(table, object), KeyOf(object)});
+    const Deletion entered{&table.type,
+                           name.c_str(),
+                           uid,
+                           owner.type,
+                           owner.uid,
+                           isDecided,
+                           IsUIDLocked(object),
+                           Authorship::Present() == Author::Nobody,
+                           false,
+                           HadNamesakes(table, object),
+                           KeyOf(object)};
+    Deletion& deletion = known.items.try_emplace(item, entered).first->second;
+    Change(deletion, [&] { deletion = entered; });
 }
 
 } // namespace sdb

@@ -4,6 +4,7 @@
 
 #include <map>
 #include <set>
+#include <tuple>
 #include <unordered_map>
 
 namespace sdb {
@@ -13,7 +14,7 @@ class Deletions {
 public:
     struct Deletion {
         const TypeFacts* type;
-        std::string name; // as clients knew the object
+        std::string name = {}; // as clients knew the object
         std::optional<std::int64_t> uid = {};
         const TypeFacts* ownerType = nullptr; // null where the name tells all
         std::int64_t ownerUID = -1;
@@ -38,7 +39,9 @@ public:
 
     // What only a document tells isn't decided here.
     void Register(const TypeFacts& type, const std::string& item, bool isDecided);
+    // By the item, or by the path that clients know now. Where several have it, all come back unless it tells the UID.
     void Withdraw(const TypeFacts& type, const std::string& path, const qor_ns::SDBAIF::iDatabase& design);
+    void SetVoid(Deletion& deletion);
     // An object that the host deletes, while it is still whole.
     void Enter(iDBObject& object);
     // The library takes away what a client has sent again, maybe under another name.
@@ -62,17 +65,23 @@ public:
     // The names by which clients know them now.
     SYS_String NameOf(const Deletion& deletion, const qor_ns::SDBAIF::iDatabase& design);
     SYS_String NameOf(const ClientObject& object, const qor_ns::SDBAIF::iDatabase& design);
-    // Whether it has one of what clients know by the name, within the owner if there is one.
+    // Whether it has one of what clients know by the name, within the owner where that counts.
     bool Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner);
 
 private:
+    // The owner, the name within it, and whether the deletion is void.
+    using Place = std::tuple<const TypeFacts*, std::int64_t, std::string_view, int, Deletion*>;
+    static Place PlaceOf(Deletion& deletion);
     struct OfOneType {
         Items items;
+        std::set<Place> byName;                              // those that aren't void first
         std::unordered_map<std::int64_t, std::string> byUID; // maybe those of former ones, too
         std::set<std::string> byLibrary;
     };
-    // By which clients know an object now, be it deleted or not. Without a name, the UID tells it.
-    std::string PresentPathOf(const ClientObject& object, const qor_ns::SDBAIF::iDatabase& design);
+    template <class Do> void Change(Deletion& deletion, Do change); // of what the key tells
+    // What clients know by the path, be it deleted or not. For an owner, also what has been taken back counts.
+    std::vector<ClientObject> Called(const TypeFacts& type, const std::string& path,
+                                     const qor_ns::SDBAIF::iDatabase& design, bool isOwner);
 
     std::unordered_map<const TypeFacts*, OfOneType> m_types;
     std::set<std::pair<Number, Number>> m_parts; // each behind its owner

@@ -57,13 +57,12 @@ std::string_view ItemPath::NameWithout(std::optional<std::int64_t> uid) const
     return name.ends_with(mark) ? name.substr(0, name.size() - mark.size()) : name;
 }
 
-bool HasPath(const StorageTable& table, std::string_view item, std::optional<std::int64_t> uid, std::string_view path)
+std::array<std::string, 2> PathsOf(const StorageTable& table, iStorageItem& item)
 {
-    const auto partsOf = [&](std::string_view each) {
-        const ItemPath parts(table, each);
-        return std::pair(parts.NameWithout(uid), parts.owner ? parts.owner->item : SYS_String());
-    };
-    return item == path || partsOf(item) == partsOf(path);
+    const auto uid = UIDIn(item);
+    const ItemPath path(table, item.ViewName());
+    const std::string name(path.NameWithout(uid)), end(item.ViewName().substr(path.name.size()));
+    return {name + end, name + MarkOf(uid) + end};
 }
 
 SYS_String NameIn(const StorageTable& table, iStorageItem& item)

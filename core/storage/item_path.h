@@ -3,6 +3,8 @@
 #include "platform/core/storage_item.h"
 #include "schema/common/storage/table.h"
 
+#include <array>
+
 // An object's item in storage bears its path: the name, and where that counts only within an owner, a line feed, the
 // owner's type, a line feed and the name of the owner's item, as in "Value\nBeoComponent\nC6". Where several objects
 // have one path, a line feed and the UID or a number stand behind the name.
@@ -56,8 +58,8 @@ struct ItemPath {
     std::string_view NameWithout(std::optional<std::int64_t> uid) const;
 };
 
-// The path may tell the object from its namesakes by the UID or not, as may the item.
-bool HasPath(const StorageTable& table, std::string_view item, std::optional<std::int64_t> uid, std::string_view path);
+// Those by which a host may speak of the item's object: each tells it from its namesakes by the UID, or doesn't.
+std::array<std::string, 2> PathsOf(const StorageTable& table, iStorageItem& item);
 
 // The name that an item gives its object.
 SYS_String NameIn(const StorageTable& table, iStorageItem& item);

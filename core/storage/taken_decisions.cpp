@@ -42,7 +42,8 @@ void TakenDecisions::KeepDeletions(const TypeFacts& type, std::int64_t uid)
     m_items.Add(*deletion);
     NumberSections();
     m_items.Leave(*deletion);
-    deletion->isGone = deletion->isVoid = true;
+    deletion->isGone = true;
+    m_view.deletions.SetVoid(*deletion);
 }
 
 // Those that the document didn't have yet.

@@ -159,6 +159,27 @@ TEST(DeletedObjects, AreThereAgainAsClientsSendThemOnceThatIsTakenBack)
         }
 }
 
+TEST(DeletedObjects, StayAwayWhenThatIsDecidedAnewAfterItWasTakenBack)
+{
+    const DVQ_UID component = Uid<DVQ_BeoComponent>(1);
+    for (const bool isLoaded : {true, false}) {
+        Sessions sessions;
+        Delete<DVQ_BeoComponent>(sessions.Begin(SmallDesign()), 1);
+        sessions.Save();
+        Design& design = sessions.Begin();
+        design.RegisterDeletion("BeoComponent", "R1", false);
+        if (isLoaded) {
+            sessions.LoadDecisions();
+        } else {
+            design.Receive({component, {Name("R1")}});
+            Delete<DVQ_BeoComponent>(design, 1);
+            EXPECT_NE(0, design.OnDeleteObject(component));
+        }
+        sessions.Save();
+        EXPECT_FALSE(sessions.Begin(SmallDesign()).Get<DVQ_BeoComponent>(1).IsValid()) << isLoaded;
+    }
+}
+
 // Of two symbols with one name, nothing tells which one is left.
 TEST(DeletedObjects, AreTakenBackByTheirPathsWithoutAnyOtherDecision)
 {

@@ -1,8 +1,13 @@
-#include "core/exchange_database.h"
 #include "platform/core/storage_tree.h"
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoNet.h"
+#include "schema/board/BeoPin.h"
+#include "schema/general/GoAttribute.h"
+#include "schema/schematic/FeoSheet.h"
+#include "schema/schematic/FeoSymbolInstance.h"
+#include "tests/schema/client.h"
 
-#include <gtest/gtest.h>
-
+using namespace client;
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
 
@@ -83,4 +88,53 @@ TEST_F(Deletions, InAFormerDesignDontCount)
     database.Attach(CreateDatabase().get(), nullptr);
     former->Delete();
     EXPECT_FALSE(database.HasRegisteredDeletions("PhysicalNet"));
+}
+
+TEST(DeletionsOfClients, AreTakenBackByThePathsThatTheyKnowNow)
+{
+    const DVQ_UID component = Uid<DVQ_BeoComponent>(1), net = Uid<DVQ_BeoNet>(1), sheet = Uid<DVQ_FeoSheet>(1),
+                  value = Uid<DVQ_GoAttribute>(1), ofNet = Uid<DVQ_GoAttribute>(2), pin = Uid<DVQ_BeoPin>(1),
+                  first = Uid<DVQ_FeoSymbolInstance>(1), second = Uid<DVQ_FeoSymbolInstance>(2);
+    const std::vector<Update> board = {{component, {Name("R1")}},
+                                       {net, {Name("GND")}},
+                                       {sheet, {Name("Power")}},
+                                       {value, {Name("Value"), Parent(component)}},
+                                       {ofNet, {Name("Value"), Parent(net)}},
+                                       {pin, {Name("1"), Parent(component)}},
+                                       {first, {Name("I1"), Parent(sheet)}},
+                                       {second, {Name("I1"), Parent(sheet)}}};
+    const Update renamed = {component, {Name("R9")}};
+    const struct {
+        std::vector<DVQ_UID> deleted;
+        std::vector<Update> sent; // afterwards
+        std::vector<std::pair<const char*, const char*>> paths;
+        std::size_t left;
+    } cases[] = {
+        {{value, ofNet}, {renamed}, {{"GoAttribute", "Value\nBeoComponent\nR9"}}, 1},
+        {{pin}, {renamed}, {{"BeoPin", "R9.1"}}, 0},
+        {{pin}, {renamed}, {{"BeoPin", "R1.1"}}, 0},
+        {{pin}, {{pin, {Name("2"), Parent(component)}}}, {{"BeoPin", "R1.2"}}, 0},
+        {{pin, component}, {renamed}, {{"BeoComponent", "R9"}, {"BeoPin", "R9.1"}}, 0},
+        {{second}, {}, {{"FeoSymbolInstance", "I2\n2\nFeoSheet\nPower"}}, 1},
+        {{first, second}, {}, {{"FeoSymbolInstance", "I1\nFeoSheet\nPower"}}, 0},
+        {{first, second}, {}, {{"FeoSymbolInstance", "I1\n2\nFeoSheet\nPower"}}, 1},
+        {{first}, {{first, {Name("I2"), Parent(sheet)}}}, {{"FeoSymbolInstance", "I2\nFeoSheet\nPower"}}, 0},
+    };
+    for (const auto& [deleted, sent, paths, left] : cases) {
+        SCOPED_TRACE(paths.back().second);
+        Design design;
+        std::ranges::for_each(board, [&](const Update& update) { design.Receive(update); });
+        const auto typeOf = [](DVQ_UID object) {
+            return (*std::ranges::find(sdb::AllTypes, object.type, &sdb::TypeFacts::code))->id;
+        };
+        for (const DVQ_UID object : deleted)
+            design.GetObject()->GetByUID(typeOf(object), object.id)->Delete();
+        std::ranges::for_each(sent, [&](const Update& update) { design.Receive(update); });
+        design.OnEndLoad();
+        for (const auto& [type, path] : paths)
+            design.RegisterDeletion(type, path, false);
+        EXPECT_EQ(left, std::ranges::count_if(deleted, [&](DVQ_UID object) {
+                      return design.IsDeletedByHost(typeOf(object), object.id);
+                  }));
+    }
 }

@@ -20,6 +20,7 @@
 #include <ctime>
 
 using namespace client;
+using namespace qor_ns;
 
 namespace {
 
@@ -35,6 +36,28 @@ template <class T> void DeleteAll(const Design& design)
 {
     for (T& object : All<T>(design))
         object.Delete();
+}
+
+void MakeFindings(Design& design, int count)
+{
+    for (int i = 0; i < count; ++i) {
+        DVQ_GoHazardData finding;
+        finding.Create(&design);
+        finding.SetName("Too close");
+        finding.SetUID(i);
+    }
+}
+
+// Each with a value and two pins of one name.
+void SendComponents(Design& design, int count)
+{
+    for (int i = 0; i < count; ++i) {
+        const DVQ_UID component = Uid<DVQ_BeoComponent>(i);
+        design.Receive({component, {Name("C" + std::to_string(i))}});
+        design.Receive({Uid<DVQ_GoAttribute>(i), {Name("Value"), Parent(component)}});
+        for (const int pin : {2 * i, 2 * i + 1})
+            design.Receive({Uid<DVQ_BeoPin>(pin), {Name("GND"), Parent(component)}});
+    }
 }
 
 // Prepares so many objects, and answers what is to be done with them.
@@ -63,6 +86,23 @@ const struct {
              EXPECT_EQ(0, variant.GetBeoComponentCount());
          };
      }},
+    {"objects of one name that the host has made, saved",
+     [](Design& design, int count) -> std::function<void()> {
+         MakeFindings(design, count);
+         return [&design] {
+             for (const bool areChanges : {true, false})
+                 design.Save(SCL::cStorageTree().GetRoot(), areChanges);
+         };
+     }},
+    {"objects of one name that the host has made, taken away by a client",
+     [](Design& design, int count) -> std::function<void()> {
+         MakeFindings(design, count);
+         return [&design, count] {
+             for (int i = 0; i < count; ++i)
+                 EXPECT_EQ(0, design.OnDeleteObject(Uid<DVQ_GoHazardData>(i)));
+             design.OnEndLoad();
+         };
+     }},
     {"findings that come again after their attributes were renamed",
      [](Design& design, int count) -> std::function<void()> {
          const auto verify = [&design, count] {
@@ -75,6 +115,69 @@ const struct {
          for (DVQ_GoAttribute& attribute : All<DVQ_GoAttribute>(design))
              attribute.SetName("Distance");
          return verify;
+     }},
+    {"deletions taken back",
+     [](Design& design, int count) -> std::function<void()> {
+         std::vector<std::pair<const char*, std::string>> paths;
+         SendComponents(design, count);
+         for (const DVQ_BeoPin& pin : All<DVQ_BeoPin>(design)) // another one of the name has a number behind it
+             paths.emplace_back("BeoPin", pin.GetName());
+         for (int i = 0; i < count; ++i)
+             paths.emplace_back("GoAttribute", "Value\nBeoComponent\nC" + std::to_string(i));
+         DeleteAll<DVQ_GoAttribute>(design);
+         DeleteAll<DVQ_BeoPin>(design);
+         return [&design, paths] {
+             for (const auto& [type, path] : paths)
+                 design.RegisterDeletion(type, path.c_str(), false);
+             EXPECT_FALSE(design.HasRegisteredDeletions("BeoPin") || design.HasRegisteredDeletions("GoAttribute"));
+         };
+     }},
+    {"deletions taken back before their objects are there",
+     [](Design& design, int count) -> std::function<void()> {
+         const SCL::cStorageTree decisions;
+         {
+             Design former;
+             SendComponents(former, count);
+             DeleteAll<DVQ_BeoComponent>(former);
+             former.Save(decisions.GetRoot(), true);
+         }
+         design.Load(decisions.GetRoot());
+         return [&design, count] {
+             for (int i = 0; i < count; ++i)
+                 design.RegisterDeletion("BeoComponent", ("C" + std::to_string(i)).c_str(), false);
+             SendComponents(design, count);
+             design.OnEndLoad();
+             EXPECT_EQ(count, design.GetCount(&Design::DBUID_BeoComponent));
+         };
+     }},
+    {"the end of a load after many deletions",
+     [](Design& design, int count) -> std::function<void()> {
+         for (int i = 0; i < count; ++i) {
+             const std::string name = "N" + std::to_string(i);
+             design.Receive({Uid<DVQ_BeoNet>(i), {Name(name)}});
+             design.Receive({Uid<DVQ_CsoPhyNet>(i), {Name(name)}});
+             design.Receive({Uid<DVQ_CsoElecNet>(i), {Name("E" + name), Child(Uid<DVQ_CsoPhyNet>(i))}});
+         }
+         const DVQ_Geometry box = DVQ_Geometry().SetLayer(1).Add(DVQ_Polyline::Box({0, 0}, {1000000, 1000000}));
+         design.ReceiveLayer(1, 1);
+         design.Receive({{1, 2029}, {Name("Top")}});
+         design.Receive({Uid<DVQ_BeoCell>(1), {Name("SO8")}});
+         design.Receive({Uid<DVQ_BeoCellPlacementOutline>(1), {Parent(Uid<DVQ_BeoCell>(1)), Shape(box)}});
+         SendComponents(design, count);
+         for (int i = 0; i < count; ++i) {
+             design.Receive({Uid<DVQ_BeoComponent>(i), {Parent(Uid<DVQ_BeoCell>(1))}});
+             design.Receive({Uid<DVQ_BeoPlacementOutline>(i), {Parent(Uid<DVQ_BeoComponent>(i)), Shape(box)}});
+         }
+         design.OnEndLoad();
+         EXPECT_EQ(count, design.GetCount(&Design::DBUID_ElecNet));
+         EXPECT_EQ(count, design.GetCount(&Design::DBUID_CompGeometryGroup));
+         DeleteAll<DVQ_ElecNet>(design);
+         DeleteAll<DVQ_CompGeometryGroup>(design);
+         return [&design] {
+             design.OnEndLoad();
+             EXPECT_EQ(0, design.GetCount(&Design::DBUID_ElecNet));
+             EXPECT_EQ(0, design.GetCount(&Design::DBUID_CompGeometryGroup));
+         };
      }},
 };
 

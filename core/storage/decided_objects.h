@@ -7,7 +7,7 @@
 namespace sdb {
 
 // By type, those that there were when decisions on the objects were saved.
-using FormerUIDs = std::unordered_map<const TypeFacts*, UIDList>;
+using FormerUIDs = std::unordered_map<const TypeFacts*, std::shared_ptr<UIDList>>;
 
 // What users have decided, or what of that still waits.
 struct DecisionDocument {
@@ -18,7 +18,12 @@ struct DecisionDocument {
     iStorageItem& Root() const { return *tree.GetRoot(); }
     // Null when the document has none of the name.
     iStorageItem* Item(const Reference& object) const { return ItemIn(Root(), object.type, object.item); }
-    UIDList& FormerUIDsOf(const TypeFacts& type) const { return (*formerUIDs)[&type]; }
+    const UIDList& FormerUIDsOf(const TypeFacts& type) const
+    {
+        static const UIDList none;
+        const auto found = formerUIDs->find(&type);
+        return found == formerUIDs->end() ? none : *found->second;
+    }
 
     const std::shared_ptr<FormerUIDs> formerUIDs;
     const qor_ns::SCL::cStorageTree tree;

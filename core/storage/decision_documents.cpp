@@ -37,6 +37,7 @@ void DecisionDocuments::Clear()
 void DecisionDocuments::Load(const iStorageItem& root)
 {
     TakeBack();
+    EndTaken();
     std::list<DecisionDocument> all(1);
     DecisionDocument& latest = all.front();
     latest.isLate = false;
@@ -55,10 +56,11 @@ void DecisionDocuments::Load(const iStorageItem& root)
         ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) { ownKeys.Learn(type, KeyIn(item)); });
         ForSections(document.Root(), [&](const TypeFacts& type, const iStorageItem& section) {
             if (const SYS_String uids = section.GetStringAttribute("uids"); !uids.empty())
-                latest.formerUIDs->emplace(&type, UIDList(uids));
+                latest.formerUIDs->emplace(&type, std::make_shared<UIDList>(uids));
         });
         Replace(document);
     }
+    ShareUIDs(*latest.formerUIDs);
     m_waiting.splice(m_waiting.begin(), all);
 }
 
@@ -94,7 +96,7 @@ void DecisionDocuments::Replace(const DecisionDocument& later)
 bool DecisionDocuments::LoadWaiting(Renamings& renamings)
 {
     TakeBack();
-    m_taken.reset();
+    EndTaken();
     if (m_waiting.empty())
         return false;
     ClientView view = View();
@@ -284,6 +286,25 @@ TakenDecisions& DecisionDocuments::Taken()
     if (!m_taken)
         m_taken = std::make_unique<TakenDecisions>(View(), m_waiting.emplace_front());
     return *m_taken;
+}
+
+void DecisionDocuments::EndTaken()
+{
+    if (!m_taken)
+        return;
+    m_taken.reset();
+    ShareUIDs(*m_waiting.front().formerUIDs);
+}
+
+// There may be a million, and hardly any differ from those of the last time.
+void DecisionDocuments::ShareUIDs(const FormerUIDs& latest)
+{
+    for (const auto& [type, uids] : latest)
+        if (const auto former = std::exchange(m_latestUIDs[type], uids).lock())
+            former->LeanOn(uids);
+    for (const DecisionDocument& document : m_waiting)
+        for (const auto& [type, uids] : *document.formerUIDs)
+            uids->CloseUp();
 }
 
 void DecisionDocuments::OnDeleted(iDBObject& object)

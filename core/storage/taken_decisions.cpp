@@ -52,7 +52,7 @@ void TakenDecisions::NumberSections()
     ForSections(m_document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
         if (section.HasAttribute("uids") || section.HasAttribute("numbering"))
             return;
-        m_document.FormerUIDsOf(type) = UIDList(m_view.NumberingOf(type).uids);
+        (*m_document.formerUIDs)[&type] = std::make_shared<UIDList>(m_view.NumberingOf(type).uids);
         m_view.WriteNumbering(type, section);
     });
 }

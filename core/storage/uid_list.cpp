@@ -18,11 +18,8 @@ static std::uint64_t Shortened(std::int64_t uid)
 UIDList::UIDList(std::vector<std::int64_t> uids)
 {
     std::ranges::sort(uids, {}, Shortened);
-    for (const std::int64_t each : uids)
-        if (const std::uint64_t uid = Shortened(each); m_ranges.empty() || uid > m_ranges.back().last + 1)
-            m_ranges.push_back({uid, uid});
-        else
-            m_ranges.back().last = uid;
+    for (const std::int64_t uid : uids)
+        Add(Shortened(uid), Shortened(uid));
 }
 
 UIDList::UIDList(const SYS_String& text)
@@ -41,32 +38,73 @@ UIDList::UIDList(const SYS_String& text)
             ++next;
             last += read();
         }
-        m_ranges.push_back({first, last});
+        Add(first, last);
     }
+}
+
+void UIDList::Add(std::uint64_t first, std::uint64_t last)
+{
+    if (m_bounds.empty() || first > m_bounds.back())
+        m_bounds.insert(m_bounds.end(), {first, last + 1});
+    else
+        m_bounds.back() = last + 1;
 }
 
 bool UIDList::Holds(std::int64_t uid) const
 {
-    const auto range = std::ranges::lower_bound(m_ranges, Shortened(uid), {}, &Range::last);
-    return range != m_ranges.end() && range->first <= Shortened(uid);
+    bool holds = false;
+    for (const UIDList* list = this; list; list = list->m_later.get())
+        holds ^= (std::ranges::upper_bound(list->m_bounds, Shortened(uid)) - list->m_bounds.begin()) % 2;
+    return holds;
+}
+
+void UIDList::LeanOn(std::shared_ptr<const UIDList> later)
+{
+    Toggle(*later);
+    m_later = std::move(later);
+}
+
+void UIDList::CloseUp()
+{
+    while (m_later.use_count() == 1 && m_later->m_later)
+        LeaveOutNext();
+}
+
+void UIDList::LeaveOutNext()
+{
+    Toggle(*m_later);
+    m_later = m_later->m_later;
+}
+
+// What both have goes, and what only one has stays. So do the bounds.
+void UIDList::Toggle(const UIDList& other)
+{
+    std::vector<std::uint64_t> bounds;
+    std::ranges::set_symmetric_difference(m_bounds, other.m_bounds, std::back_inserter(bounds));
+    m_bounds = std::move(bounds);
 }
 
 SYS_String UIDList::Text() const
 {
+    UIDList whole = *this;
+    while (whole.m_later)
+        whole.LeaveOutNext();
     std::string text;
     char digits[16];
     const auto write = [&](std::uint64_t number) {
         text.append(digits, std::to_chars(digits, std::end(digits), number, Base).ptr);
     };
-    for (std::uint64_t last = 0; const Range& range : m_ranges) {
+    std::uint64_t last = 0;
+    for (auto bound = whole.m_bounds.begin(); bound != whole.m_bounds.end(); ++bound) {
+        const std::uint64_t first = *bound++;
         if (!text.empty())
             text += ' ';
-        write(range.first - last);
-        if (range.last > range.first) {
+        write(first - last);
+        last = *bound - 1;
+        if (last > first) {
             text += '-';
-            write(range.last - range.first);
+            write(last - first);
         }
-        last = range.last;
     }
     return text;
 }

@@ -18,6 +18,7 @@
 #include "tests/core/sessions.h"
 
 #include <ctime>
+#include <malloc.h>
 
 using namespace client;
 using namespace qor_ns;
@@ -201,4 +202,25 @@ TEST(Costs, GrowInProportion)
     constexpr int designs = 256, objects = 64;
     for (const auto& [what, prepare] : Cases)
         EXPECT_LT(TimeOf(prepare, 1, designs * objects), 10 * TimeOf(prepare, designs, objects)) << what;
+}
+
+// A decision that waits has to know which UIDs there were, and most of them stay.
+TEST(Costs, OfDecisionsThatWaitDontGrowWithTheDesign)
+{
+    constexpr int nets = 20'000;
+    Design design;
+    design.SetLastingUIDs(true);
+    for (int i = 0; i < nets; ++i)
+        design.Receive({Uid<DVQ_BeoNet>(3 * i), {Name("N" + std::to_string(i))}});
+    const auto takeAwayDecided = [&](int first, int end) {
+        for (int i = first; i < end; ++i) {
+            design.Get<DVQ_BeoNet>(3 * i).SetSensitive(1);
+            design.OnDeleteObject(Uid<DVQ_BeoNet>(3 * i));
+            design.OnEndLoad();
+        }
+        const auto heap = mallinfo2();
+        return heap.uordblks + heap.hblkhd;
+    };
+    const std::size_t before = takeAwayDecided(0, 5);
+    EXPECT_LT(takeAwayDecided(5, 30), before + 20 * nets);
 }

@@ -182,26 +182,26 @@ const struct {
      }},
 };
 
-std::clock_t TimeOf(const Prepare prepare, int designs, int objectsInEach)
+// For each object, where every design has so many.
+double TimeOfEach(const Prepare prepare, int designs, int objects)
 {
     std::clock_t time = 0;
     for (int i = 0; i < designs; ++i) {
         Design design;
-        const std::function<void()> work = prepare(design, objectsInEach);
+        const std::function<void()> work = prepare(design, objects);
         const std::clock_t start = std::clock();
         work();
         time += std::clock() - start;
     }
-    return time;
+    return double(time) / designs / objects;
 }
 
 } // namespace
 
 TEST(Costs, GrowInProportion)
 {
-    constexpr int designs = 256, objects = 64;
     for (const auto& [what, prepare] : Cases)
-        EXPECT_LT(TimeOf(prepare, 1, designs * objects), 10 * TimeOf(prepare, designs, objects)) << what;
+        EXPECT_LT(TimeOfEach(prepare, 1, 16'000), 10 * TimeOfEach(prepare, 40, 50)) << what;
 }
 
 // A decision that waits has to know which UIDs there were, and most of them stay.

@@ -60,18 +60,21 @@ SYS_String OwnKeys::Give(iDBObject& object)
     return key;
 }
 
-static bool IsMadeByHostAlone(const iDatabase& design)
+static bool IsMadeByHostAlone(const iDatabase& design, Deletions& deletions)
 {
-    for (const TypeFacts* type : AllTypes)
+    for (const TypeFacts* type : AllTypes) {
+        if (!deletions.Of(*type).empty())
+            return false;
         for (const iDBObject* object = design.GetChild(type->id, 0); object; object = object->GetNextPeer(type->id))
             if (IsUIDLocked(*object) || !LastItemRead(*object).empty())
                 return false;
+    }
     return true;
 }
 
-void OwnKeys::GiveAll(const iDatabase& design)
+void OwnKeys::GiveAll(const iDatabase& design, Deletions& deletions)
 {
-    m_areTold = !IsMadeByHostAlone(design);
+    m_areTold = !IsMadeByHostAlone(design, deletions);
     if (!m_areTold)
         return;
     for (const TypeFacts* type : AllTypes)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/storage/deletions.h"
 #include "core/storage/object_item.h"
 
 #include <unordered_map>
@@ -26,7 +27,7 @@ public:
     // Answers the key that the object has by now, if any.
     SYS_String Give(iDBObject& object);
     // Before a design is saved. If the host alone has made it, another run may do so again, and no item tells a key.
-    void GiveAll(const qor_ns::SDBAIF::iDatabase& design);
+    void GiveAll(const qor_ns::SDBAIF::iDatabase& design, Deletions& deletions);
     // What the object's item in a whole design has to tell.
     SYS_String ToldIn(const iStorageItem& item, const iDBObject& object) const;
     void Clear() { *this = {}; }

@@ -82,7 +82,7 @@ void SDB_Database::SaveAtOnce(iStorageItem& root, bool modifiedOnly)
 {
     if (modifiedOnly && (HasOnlyDecisions(root) || !root.HasContent()))
         return m_storage->decisions.Save(root);
-    m_storage->decisions.ownKeys.GiveAll(*GetObject());
+    m_storage->decisions.ownKeys.GiveAll(*GetObject(), m_storage->deletions);
     if (HasOnlyDecisions(root)) {
         ForChildren(root, [](iStorageItem& former) { former.Remove(); });
         root.SetIntAttribute("changes", 0);

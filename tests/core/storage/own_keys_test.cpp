@@ -313,6 +313,17 @@ TEST(OwnObjects, StayBesideAClientsOfTheirNameAlsoOnceThatWasMissing)
     EXPECT_EQ(2, DVQ_GoHazardRule::GetCount(&sessions.Begin(Sent())));
 }
 
+TEST(OwnObjects, StayInPlaceOfTheOnlyOneThatAClientHasSent)
+{
+    Sessions sessions;
+    sessions.Begin({{Uid<DVQ_GoHazardRule>(1), {Name("Clearance")}}}).Get<DVQ_GoHazardRule>(1).Delete();
+    DVQ_GoHazardRule rule;
+    rule.Create(sessions.design.get());
+    rule.SetName("Clearance");
+    sessions.Save();
+    EXPECT_EQ(1, DVQ_GoHazardRule::GetCount(&sessions.BeginFromFiles()));
+}
+
 TEST(OwnObjects, OfTwoDocumentsStayApart)
 {
     Sessions sessions;

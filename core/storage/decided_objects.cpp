@@ -80,9 +80,8 @@ public:
         }
         iDBObject* only = nullptr;
         bool hasOwn = false; // of the host
-        const bool wasNumbered = sought.uid.value_or(FirstOwnUID) < FirstOwnUID;
         for (int count = 0; const auto& [key, object, isSent] : Called(sought)) {
-            const bool isOwn = object && (HasOwnKey(*object) || (wasNumbered && !ClientUIDOf(*object)));
+            const bool isOwn = object && HasOwnKey(*object);
             hasOwn |= isOwn;
             if (isOwn || !(object || isSent))
                 continue;

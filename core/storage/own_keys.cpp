@@ -87,7 +87,7 @@ void OwnKeys::GiveAll(const iDatabase& design, Deletions& deletions)
 
 SYS_String OwnKeys::ToldIn(const iStorageItem& item, const iDBObject& object) const
 {
-    const SYS_String key = m_areTold ? KeyOf(object) : SYS_String();
+    const SYS_String key = m_areTold || Note::Read<bool>(&object, Note::IsBeside) ? KeyOf(object) : SYS_String();
     return key == item.GetName() ? SYS_String() : key;
 }
 

@@ -15,6 +15,7 @@
 #include "tests/schema/documents.h"
 
 using namespace client;
+using qor_ns::SYS_String;
 using qor_ns::SCL::cStorageTree;
 using qor_ns::SCL::iStorageItem;
 
@@ -232,22 +233,35 @@ Sessions::Board Rules(const std::vector<std::pair<int, const char*>>& all)
 
 } // namespace
 
-// The UIDs of rules count only while all rules have the same.
+// Where UIDs don't last, they count only while all rules have the same.
 TEST(DecisionDocuments, OfTwoTheLaterReplacesNothingThatWaitsForANamesake)
 {
-    const auto ann = Rules({{1, "Clearance"}, {2, "Clearance"}}), ben = Rules({{2, "Clearance"}, {3, "Clearance"}});
-    const cStorageTree documents[2];
-    for (const auto& [board, author, document] :
-         {std::tuple(&ann, "Ann", &documents[0]), {&ben, "Ben", &documents[1]}}) {
-        Sessions sessions;
-        sessions.Begin(*board).Get<DVQ_GoHazardRule>(2).SetAuthor(author);
-        sessions.design->Save(document->GetRoot(), true);
+    const auto both = Rules({{1, "Clearance"}, {2, "Clearance"}}), others = Rules({{2, "Clearance"}, {3, "Clearance"}});
+    struct Party {
+        const char* name;
+        int uid;
+        Sessions::Board then, later;
+    };
+    const struct {
+        bool areUIDsLasting;
+        Party parties[2];
+    } cases[] = {
+        {false, {{"Ann", 2, both, both}, {"Ben", 2, others, others}}},
+        {true, {{"Ann", 1, Rules({{1, "Clearance"}}), both}, {"Ben", 2, Rules({{2, "Clearance"}}), both}}},
+    };
+    for (const auto& [areUIDsLasting, parties] : cases) {
+        Sessions common(areUIDsLasting);
+        for (const auto& [name, uid, then, later] : parties) {
+            Sessions sessions(areUIDsLasting);
+            sessions.Begin(then).Get<DVQ_GoHazardRule>(uid).SetAuthor(name);
+            const cStorageTree document;
+            sessions.design->Save(document.GetRoot(), true);
+            common.Begin().Load(document.GetRoot());
+            common.Save();
+        }
+        for (const auto& [name, uid, then, later] : parties)
+            EXPECT_EQ(SYS_String(name), common.Begin(later).Get<DVQ_GoHazardRule>(uid).GetAuthor()) << areUIDsLasting;
     }
-    Sessions sessions;
-    for (const cStorageTree& document : documents)
-        sessions.Begin().Load(document.GetRoot()), sessions.Save();
-    EXPECT_EQ("Ann", sessions.Begin(ann).Get<DVQ_GoHazardRule>(2).GetAuthor());
-    EXPECT_EQ("Ben", sessions.Begin(ben).Get<DVQ_GoHazardRule>(2).GetAuthor());
 }
 
 TEST(DecisionDocuments, TellOfADeletionOnceHoweverOftenTheyAreLoaded)

@@ -303,14 +303,42 @@ TEST(UsersNames, ComeBackOnceTheyAreFree)
 
 TEST(OwnObjects, StayBesideAClientsOfTheirNameAlsoOnceThatWasMissing)
 {
-    Sessions sessions;
-    DVQ_GoHazardRule rule;
-    rule.Create(&sessions.Begin(Sent()));
-    rule.SetName("Clearance");
-    sessions.Save();
-    EXPECT_EQ(1, DVQ_GoHazardRule::GetCount(&sessions.Begin()));
-    sessions.Save();
-    EXPECT_EQ(2, DVQ_GoHazardRule::GetCount(&sessions.Begin(Sent())));
+    for (const bool isClientFirst : {true, false}) {
+        Sessions sessions;
+        DVQ_GoHazardRule rule;
+        rule.Create(&sessions.Begin(isClientFirst ? Sent() : Sessions::Board()));
+        rule.SetName("Clearance");
+        if (!isClientFirst)
+            sessions.Receive(Sent());
+        sessions.Save();
+        EXPECT_EQ(1, DVQ_GoHazardRule::GetCount(&sessions.Begin()));
+        sessions.Save();
+        EXPECT_EQ(2, DVQ_GoHazardRule::GetCount(&sessions.Begin(Sent()))) << isClientFirst;
+    }
+}
+
+TEST(OwnObjects, OfOneNameInAnImportersFileAreToldApart)
+{
+    for (const bool isImportedAgain : {false, true}) {
+        Sessions sessions;
+        const auto import = [&] {
+            Design& design = sessions.Open();
+            for (const int thickness : {1, 2, 3})
+                MakePackage(design, "A", thickness);
+            sessions.SaveBoard();
+        };
+        import();
+        DVQ_PkgModel package;
+        package.GetFirst(&sessions.BeginFromFiles());
+        package.GetNext(sessions.design.get());
+        package.Delete();
+        for (int session = 0; session < 2; ++session) {
+            sessions.Save();
+            if (isImportedAgain)
+                import();
+            EXPECT_EQ((Lines{"(All layers): 0", "A: 1", "A: 3"}), Shown(sessions.BeginFromFiles()));
+        }
+    }
 }
 
 TEST(OwnObjects, StayInPlaceOfTheOnlyOneThatAClientHasSent)
@@ -320,8 +348,14 @@ TEST(OwnObjects, StayInPlaceOfTheOnlyOneThatAClientHasSent)
     DVQ_GoHazardRule rule;
     rule.Create(sessions.design.get());
     rule.SetName("Clearance");
-    sessions.Save();
-    EXPECT_EQ(1, DVQ_GoHazardRule::GetCount(&sessions.BeginFromFiles()));
+    for (const bool isMissing : {false, true}) {
+        sessions.Save();
+        if (isMissing) {
+            sessions.Begin();
+            sessions.Save();
+        }
+        EXPECT_EQ(1, DVQ_GoHazardRule::GetCount(&sessions.BeginFromFiles()));
+    }
 }
 
 TEST(OwnObjects, OfTwoDocumentsStayApart)
@@ -338,6 +372,24 @@ TEST(OwnObjects, OfTwoDocumentsStayApart)
         sessions.design->Load(document->GetRoot());
     const Lines shown = Shown(*sessions.design);
     EXPECT_TRUE(shown.contains("A: 1") && shown.contains("A: 2")) << testing::PrintToString(shown);
+}
+
+// Two pins can't have one name.
+TEST(OwnObjects, BecomeOneWithAPinThatAClientSendsUnderTheirName)
+{
+    Sessions sessions(true);
+    DVQ_BeoPin own;
+    own.Create(&sessions.Begin(Sent({"1"})));
+    auto component = sessions.design->Get<DVQ_BeoComponent>(1);
+    component.IncludeBeoPin(own);
+    own.SetName("N");
+    own.SetPadStackName("own");
+    for (int session = 0; session < 2; ++session) {
+        sessions.Save();
+        Design& design = sessions.Begin(Sent({"1", "N"}));
+        EXPECT_EQ(3, DVQ_BeoPin::GetCount(&design));
+        EXPECT_EQ("own", design.Get<DVQ_BeoPin>(2).GetPadStackName());
+    }
 }
 
 // Those called their items by the paths that the objects had first, also while a net was awaited.

@@ -297,9 +297,7 @@ void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, S
 
 void Rename(Renamings& all)
 {
-    all.remove_if([](const Renaming& each) {
-        return !each.object.IsValid() || (each.isRefused && AwaitedNameOf(*each.object.GetHandle()).empty());
-    });
+    all.remove_if([](const Renaming& each) { return !each.object.IsValid(); });
     for (Renaming& each : all) // two may swap their names
         if (!each.isRefused) {
             each.former = StoredName(*each.object.GetHandle());
@@ -307,6 +305,8 @@ void Rename(Renamings& all)
         }
     all.remove_if([](Renaming& each) {
         iDBObject& object = *each.object.GetHandle();
+        if (each.isRefused && AwaitedNameOf(object).empty())
+            return true; // by now, it is to have yet another one
         const auto isFree = [&](const SYS_String& name) {
             const iDBObject* const bearer = object.GetDatabase()->GetByName(object.GetTypeID(), name.c_str());
             return !name.empty() && (!bearer || bearer == &object);

@@ -6,7 +6,6 @@
 #include "schema/ids.h"
 
 namespace sdb {
-class ExchangeLoader;
 class Storage;
 class StorageLoader;
 } // namespace sdb
@@ -86,7 +85,6 @@ protected:
     qor_ns::SCL::cCollection* CreateSelector(const DBUID* type) override;
 
 private:
-    friend class sdb::ExchangeLoader;
     friend class sdb::StorageLoader;
 
     qor_ns::SDBAIF::iDatabase* GetDesign() const override { return GetObject(); }

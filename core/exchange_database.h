@@ -1,7 +1,6 @@
 #pragma once
 
 #include "core/database.h"
-#include "core/exchange/reception.h"
 
 #include <map>
 #include <vector>
@@ -89,8 +88,6 @@ private:
     void Register(const DVQ_BeoLayer& layer);
     void RegisterLoadedLayers();
     void SetCommandClient(std::uint16_t client);
-
-    std::shared_ptr<sdb::Reception> m_reception = sdb::Reception::Of(nullptr);
 
     std::map<std::uint16_t, std::int16_t> m_clientTypes;
     std::uint16_t m_thisClient = 0;

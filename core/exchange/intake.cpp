@@ -12,6 +12,15 @@ void ExchangeIntake::ChooseLoader(std::int16_t typeCode)
     m_turn = std::move(next);
 }
 
+// What has been said of the object is said again. That interrupts its own update, as listeners do.
+void ExchangeIntake::RelateAwaited(DVQ_UID object)
+{
+    for (const AwaitedRelations::Relation& each : Awaited().Take(object)) {
+        OnModifyObject(each.sender);
+        (this->*each.callback)(object);
+    }
+}
+
 void ExchangeIntake::Resume()
 {
     m_turn = std::move(m_interrupted.back());

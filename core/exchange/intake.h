@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/exchange/reception.h"
 #include "platform/database/author.h"
 #include "platform/database/object.h"
 #include "platform/exchange/input.h"
@@ -24,6 +25,7 @@ public:
     virtual bool IsOwnedType(std::int16_t code) const { return m_ownedTypes.contains(code); }
     // A loader has made the object because a relation named it before it was sent itself.
     virtual void OnNamedAhead(DVQ_UID /*object*/) {}
+    AwaitedRelations& Awaited() const { return m_reception->awaited; }
 
     int OnStartTransaction(std::uint16_t) override { return Accepted; }
     int OnEndTransaction(std::uint16_t) override { return Accepted; }
@@ -102,6 +104,7 @@ protected:
 
     // While it is closed, all that comes is refused.
     bool m_isOpen = true;
+    std::shared_ptr<Reception> m_reception = Reception::Of(nullptr);
 
 private:
     // Null without a design.
@@ -136,11 +139,11 @@ private:
         return work(*m_turn.loader);
     }
     // A callback is one operation, complete before any listener hears of it.
-    template <class... Values> int Send(int (Loader::*callback)(Values...), Values... values)
+    template <class Do> int AsOne(Do work)
     {
         return WithLoader([&](Loader& loader) {
             int answer = Accepted;
-            const auto send = [&] { answer = (loader.*callback)(values...); };
+            const auto send = [&] { answer = work(loader); };
             if (auto* const design = GetDesign())
                 design->AsOne(send);
             else
@@ -148,11 +151,21 @@ private:
             return answer;
         });
     }
+    template <class... Values> int Send(int (Loader::*callback)(Values...), Values... values)
+    {
+        return AsOne([&](Loader& loader) { return (loader.*callback)(values...); });
+    }
     int Begin(int (Loader::*callback)(DVQ_UID), DVQ_UID object)
     {
         ChooseLoaderFor(object);
-        return Send(callback, object);
+        return AsOne([&](Loader& loader) {
+            const int answer = (loader.*callback)(object);
+            if (!Awaited().IsEmpty())
+                RelateAwaited(object);
+            return answer;
+        });
     }
+    void RelateAwaited(DVQ_UID object);
     void ChooseLoaderFor(DVQ_UID object)
     {
         if (m_isOpen && (object.type != m_turn.typeCode || m_turn.calls))

@@ -68,6 +68,7 @@ void DVQ_Database::OnAddLayer(const DVQ_BeoLayer& layer)
     if (m_reception->isNewLoad) {
         sdb::Reception fresh;
         fresh.newlyOutlined = std::move(m_reception->newlyOutlined);
+        fresh.awaited = std::move(m_reception->awaited);
         *m_reception = std::move(fresh);
     }
     Register(layer);

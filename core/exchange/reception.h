@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/exchange/awaited_relations.h"
 #include "platform/database/handle.h"
 
 #include <memory>
@@ -27,6 +28,7 @@ struct Reception {
     bool isNewLoad = false; // a load has started, and no layer has come yet
     // The components that have got placement outlines since the load started. Between the loads there is no such list.
     std::optional<std::set<const qor_ns::SDBAIF::iDBObject*>> newlyOutlined;
+    AwaitedRelations awaited;
     bool HasLayer(std::size_t number) const { return number < layers.size() && layers[number].type != -1; }
 
     // The reception of the design; a new one without a design.

@@ -177,11 +177,13 @@ void DecidedObjects::Find(const TypeFacts& type)
     for (const auto find : {&Search::ByKey, &Search::ByUID, m_areSentFound ? &Search::NextWithoutKey : &Search::ByPath})
         search.Find(all, find);
     for (Sought& each : all) {
-        if (each.object && IsDeleted(*each.item) && IsSentAgain(*each.object))
+        if (IsDeleted(*each.item) && m_document.isOfThisSession)
             each.object = nullptr;
+        const Deletions::Deletion* const deletion =
+            each.goesByUID ? m_view.deletions.WithUID(type, *each.uid) : nullptr;
         if (each.object && IsDeleted(*each.item))
             m_view.doomed.insert(each.object);
-        else if (each.goesByUID && IsDeleted(*each.item) && m_view.design.IsDeletedByHost(type.id, *each.uid))
+        else if (deletion && !deletion->isVoid && IsDeleted(*each.item))
             each.item->SetIntAttribute("deleted", 0); // done
         const bool isOwnerThere = each.owner ? !m_view.doomed.contains(each.owner) : !OwnerTold(table, *each.item);
         if (!each.object && isOwnerThere && table.isFoundByName && !IsReference(*each.item))
@@ -190,15 +192,6 @@ void DecidedObjects::Find(const TypeFacts& type)
             Note::Write(each.object, Note::Key, each.key);
         m_objects[each.item].SetHandle(each.object);
     }
-}
-
-// A client has taken away what the host had deleted, and has sent it since: only the next session deletes it again.
-bool DecidedObjects::IsSentAgain(const iDBObject& object) const
-{
-    const auto uid = m_document.isLate ? ClientUIDOf(object) : std::nullopt;
-    const Deletions::Deletion* const former =
-        uid ? m_view.deletions.WithUID(StorageTable::Of(object).type, *uid) : nullptr;
-    return former && former->isGone;
 }
 
 DecidedObjects::Sought DecidedObjects::Read(const StorageTable& table, iStorageItem& item)

@@ -27,7 +27,8 @@ struct DecisionDocument {
 
     const std::shared_ptr<FormerUIDs> formerUIDs;
     const qor_ns::SCL::cStorageTree tree;
-    bool isLate = true; // then what users have decided meanwhile wins
+    bool isLate = true;           // then what users have decided meanwhile wins
+    bool isOfThisSession = false; // made since it began. What was deleted is away only from the next one on
 };
 
 // Visits the items, each with its type.
@@ -60,7 +61,6 @@ private:
     class Search;
 
     void Find(const TypeFacts& type);
-    bool IsSentAgain(const iDBObject& object) const;
     Sought Read(const StorageTable& table, iStorageItem& item);
     std::string NameWithin(const Reference& owner, const std::string& name) const;
     bool HasLastingUID(const TypeFacts& type, const iStorageItem& item) const;

@@ -106,7 +106,9 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
     std::list<DecisionDocument> rests;
     for (Decisions& decisions : all) {
         decisions.objects.FindOwn();
-        decisions.CopyRest(rests.emplace_back(decisions.document.formerUIDs).Root());
+        DecisionDocument& rest = rests.emplace_back(decisions.document.formerUIDs);
+        rest.isOfThisSession = decisions.document.isOfThisSession;
+        decisions.CopyRest(rest.Root());
         if (!rests.back().Root().HasContent())
             rests.pop_back();
     }
@@ -283,8 +285,10 @@ void DecisionDocuments::TakeBack()
 TakenDecisions& DecisionDocuments::Taken()
 {
     TakeBack();
-    if (!m_taken)
-        m_taken = std::make_unique<TakenDecisions>(View(), m_waiting.emplace_front());
+    if (!m_taken) {
+        m_waiting.emplace_front().isOfThisSession = true;
+        m_taken = std::make_unique<TakenDecisions>(View(), m_waiting.front());
+    }
     return *m_taken;
 }
 

@@ -161,6 +161,7 @@ void Deletions::Follow(iDBObject& object)
             deletion->ownerType = owner.type;
             deletion->ownerUID = owner.uid;
         });
+        deletion->staysAway &= Authorship::Present() != Author::Client;
     }
 }
 
@@ -171,6 +172,16 @@ std::vector<Deletions::Number> Deletions::PartsOf(const TypeFacts& type, std::in
     for (auto part = m_parts.lower_bound({owner, {}}); part != m_parts.end() && part->first == owner; ++part)
         parts.push_back(part->second);
     return parts;
+}
+
+// As a command or a result does, and whatever belongs to it.
+bool Deletions::EndsWithSession(const ClientObject& object, const iDatabase& design)
+{
+    if (!object.type || !object.type->section)
+        return object.type;
+    if (const Deletion* const deletion = Find(object))
+        return EndsWithSession(deletion->Owner(design), design);
+    return object.object && EndsWithSession(ClientOwnerOf(StorageTable::Of(*object.type), *object.object), design);
 }
 
 void Deletions::Enter(iDBObject& object)
@@ -196,8 +207,8 @@ void Deletions::Enter(iDBObject& object)
     const ClientObject owner = ClientOwnerOf(table, object);
     if (uid && owner.type)
         m_parts.insert({{owner.type, owner.uid}, {&table.type, *uid}});
-    // Commands and results end with the session, and so does what belongs to them.
-    const bool isDecided = isKnown && table.type.section && (!owner.type || owner.type->section);
+    const bool isDecided = isKnown && !EndsWithSession({&table.type, -1, &object}, *object.GetDatabase());
+    const bool followsAnother = Authorship::Present() == Author::Nobody;
     const Deletion entered{&table.type,
                            name.c_str(),
                            uid,
@@ -205,10 +216,11 @@ void Deletions::Enter(iDBObject& object)
                            owner.uid,
                            isDecided,
                            IsUIDLocked(object),
-                           Authorship::Present() == Author::Nobody,
+                           followsAnother,
                            false,
                            HadNamesakes(table, object),
-                           KeyOf(object)};
+                           KeyOf(object),
+                           !followsAnother};
     Deletion& deletion = known.items.try_emplace(item, entered).first->second;
     Change(deletion, [&] { deletion = entered; });
 }

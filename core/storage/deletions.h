@@ -21,9 +21,10 @@ public:
         bool isDecided = true; // on something that clients send
         bool wasSent = false;  // in this session
         bool isVoid = false;   // taken back, or followed from another one. Clients are still known to have sent it
-        bool isGone = false;   // a client has taken the object away, too
+        bool isGone = false;   // a client has taken the object away, too, or what it belonged to
         bool hadNamesakes = false;
-        SYS_String key = {}; // of one that no client had sent
+        SYS_String key = {};    // of one that no client had sent
+        bool staysAway = false; // while clients only name it. Once they take it away, too, its UID is free
 
         ClientObject Owner(const qor_ns::SDBAIF::iDatabase& design) const
         {
@@ -69,6 +70,7 @@ public:
     bool Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner);
 
 private:
+    bool EndsWithSession(const ClientObject& object, const qor_ns::SDBAIF::iDatabase& design);
     // The owner, the name within it, and whether the deletion is void.
     using Place = std::tuple<const TypeFacts*, std::int64_t, std::string_view, int, Deletion*>;
     static Place PlaceOf(Deletion& deletion);

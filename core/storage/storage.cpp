@@ -25,7 +25,6 @@ void Storage::Clear()
 {
     deletions.Clear();
     decisions.Clear();
-    awaited.Clear();
     renamings.clear();
 }
 
@@ -113,6 +112,11 @@ bool SDB_Database::HasLastingUIDs(const DBUID* type) const
 void SDB_Database::OnDeletion(int /*event*/, void* deleted)
 {
     iDBObject& object = *static_cast<iDBObject*>(deleted);
+    const TypeFacts& type = *TypeOf(object.GetTypeID()->id);
+    if (type.deletion)
+        type.deletion(object);
+    if (std::int64_t uid; !Awaited().IsEmpty() && object.GetUID(uid))
+        Awaited().Forget({uid, type.code});
     m_storage->decisions.OnDeleted(object);
     bool isForItself = false; // or together with another object
     object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isForItself);
@@ -146,7 +150,7 @@ bool SDB_Database::HasRegisteredDeletions(const char* type) const
 bool SDB_Database::IsDeletedByHost(const DBUID* type, std::int64_t uid) const
 {
     const Deletions::Deletion* const deletion = m_storage->deletions.WithUID(*TypeOf(type->id), uid);
-    return deletion && !deletion->isVoid;
+    return deletion && deletion->staysAway;
 }
 
 bool SDB_Database::IsDeletedByHost(const DBUID* type, const SYS_String& name, iDBObject* owner) const
@@ -158,7 +162,9 @@ bool SDB_Database::IsDeletedByHost(const DBUID* type, const SYS_String& name, iD
 void SDB_Database::OnDeletedAgain(const DBUID* type, std::int64_t uid)
 {
     const TypeFacts& facts = *TypeOf(type->id);
-    m_storage->awaited.Take({uid, facts.code}); // for good
+    Awaited().Take({uid, facts.code}); // for good
+    if (Deletions::Deletion* const deletion = m_storage->deletions.WithUID(facts, uid))
+        deletion->staysAway = false;
     m_storage->decisions.OnDeletedAgain(facts, uid);
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/storage/awaited_relations.h"
 #include "core/storage/decision_documents.h"
 
 #include <unordered_set>
@@ -21,7 +20,6 @@ public:
 
     Deletions deletions;
     DecisionDocuments decisions;
-    AwaitedRelations awaited;
     Renamings renamings;                                  // that other objects stood in the way of
     std::unordered_set<const TypeFacts*> withLastingUIDs; // from clients, as the host says
 

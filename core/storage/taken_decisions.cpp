@@ -1,5 +1,6 @@
 #include "core/storage/taken_decisions.h"
 
+#include "core/database.h"
 #include "platform/database/list_decisions.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/writer.h"
@@ -34,16 +35,28 @@ void TakenDecisions::Leave(iDBObject& object)
 
 void TakenDecisions::KeepDeletions(const TypeFacts& type, std::int64_t uid)
 {
+    Deletions::Deletion* const deletion = m_view.deletions.WithUID(type, uid);
+    if (deletion) {
+        if (IsToldByPath(*deletion))
+            deletion->uid.reset(); // is free for others
+        m_items.Add(*deletion);
+        deletion->uid = uid;
+    }
     for (const auto& [partType, partUID] : m_view.deletions.PartsOf(type, uid))
         KeepDeletions(*partType, partUID);
-    Deletions::Deletion* const deletion = m_view.deletions.WithUID(type, uid);
     if (!deletion)
         return;
-    m_items.Add(*deletion);
     NumberSections();
     m_items.Leave(*deletion);
     deletion->isGone = true;
     m_view.deletions.SetVoid(*deletion);
+}
+
+bool TakenDecisions::IsToldByPath(const Deletions::Deletion& deletion)
+{
+    const std::size_t key = ClientKeyOf(deletion.name, deletion.Owner(*m_view.design.GetObject()));
+    return !deletion.name.empty() && !deletion.type->hasLastingUIDs && !deletion.hadNamesakes &&
+           !m_view.AreSeveralCalled(*deletion.type, key);
 }
 
 // Those that the document didn't have yet.

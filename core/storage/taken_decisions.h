@@ -22,6 +22,7 @@ public:
     void KeepDeletions(const TypeFacts& type, std::int64_t uid);
 
 private:
+    bool IsToldByPath(const Deletions::Deletion& deletion);
     void NumberSections();
     void Keep(iDBObject& object, bool isLeaving);
     void Save(iDBObject& object, iStorageItem& item, bool isLeaving);

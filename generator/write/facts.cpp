@@ -179,6 +179,8 @@ std::string writeFacts(const Type& type)
         facts.add("makeOwnLoader", concreteClass(type) + "::GetDVQLoader");
     if (type.replaces("OnLoaded"))
         facts.add("loaded", concreteClass(type) + "::OnLoaded");
+    if (type.replaces("OnDeletion"))
+        facts.add("deletion", concreteClass(type) + "::OnDeletion");
 
     return table("PropertyFacts", "propertiesOf" + type.name, properties) +
            table("ChildFacts", "childrenOf" + type.name, children) +

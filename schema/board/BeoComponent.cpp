@@ -81,11 +81,17 @@ bool IsUsersOwn(const DVQ_CompGeometryGroup& group)
            group.IsModified(&SchemaIds::DBUID_BeoComponent_CompGeometryGroup);
 }
 
+// A file has no outlines of cells. Where it has brought the cell, a client may still send them.
+bool MayLackOutlines(const DVQ_BeoCell& cell)
+{
+    return !cell.GetBeoCellPlacementOutlineCount() && !Note::Read<SYS_String>(cell, Note::ItemRead).empty();
+}
+
 // The group of a layer stays the same object. Without a cell, all groups stay.
 void UpdateGroups(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_Database& database)
 {
     DVQ_BeoCell cell;
-    if (!component.GetBeoCell(&cell))
+    if (!component.GetBeoCell(&cell) || MayLackOutlines(cell))
         return;
     const std::map<SYS_String, Convertor> placed = PlacedOutlines(cell, component, database);
     std::map<SYS_String, DVQ_CompGeometryGroup> groups;

@@ -123,6 +123,7 @@ struct TypeFacts {
     // Null where the standard loader receives the type.
     DVQ_InputInterface_DB* (*makeOwnLoader)(SDB_Database*) = nullptr;
     void (*loaded)(const SDB_Database&) = nullptr; // called when a document has been loaded
+    void (*deletion)(iDBObject&) = nullptr;        // called when an object of the type goes
 
     // Null when there is none of the name.
     const PropertyFacts* Property(std::string_view name) const;

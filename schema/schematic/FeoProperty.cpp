@@ -97,20 +97,6 @@ std::int64_t HeirloomUID(const Handle& owner, const SYS_String& name)
     return uid;
 }
 
-// The mirror of a property that the host has deleted keeps its UID.
-DVQ_GoAttribute FindOrphan(const Handle& owner, const SYS_String& name)
-{
-    const SDBAIF::iDatabase& database = *owner.GetHandle()->GetDatabase();
-    const auto isOrphan = [&](const DVQ_GoAttribute& mirror) {
-        return SDBAIF::IsNumberedByDatabase(*mirror.GetHandle()) &&
-               !database.GetByUID(&SchemaIds::DBUID_FeoProperty, PropertyUID(UIDOf(mirror), owner));
-    };
-    for (const auto& mirror : sdb::ChildrenOf<DVQ_GoAttribute>(owner, RelationOf(owner, "GoAttribute")))
-        if (isOrphan(mirror) && mirror.GetName() == name)
-            return mirror;
-    return {};
-}
-
 void Rename(DVQ_GoAttribute& mirror, const SYS_String& name)
 {
     if (mirror.IsValid() && !sdb::StoredName(*mirror.GetHandle()).empty()) // only a file gives it one of its own
@@ -120,7 +106,7 @@ void Rename(DVQ_GoAttribute& mirror, const SYS_String& name)
 }
 
 // Each owner has one attribute for the property, with its present name and value. The first name lets it be made.
-void Mirror(const DVQ_FeoProperty& property, bool hasName, bool mayHaveOrphans)
+void Mirror(const DVQ_FeoProperty& property, bool hasName)
 {
     const SYS_String name = property.GetName(), value = property.GetValue();
     for (const AnyHandle& owner : OwnersOf(property)) {
@@ -131,15 +117,11 @@ void Mirror(const DVQ_FeoProperty& property, bool hasName, bool mayHaveOrphans)
         DVQ_GoAttribute mirror = FindMirror(owner, uid);
         if (!mirror.IsValid() && !hasName)
             continue;
-        if (!mirror.IsValid() || mirror.GetName() != name) {
-            DVQ_GoAttribute heirloom = FindMirror(owner, HeirloomUID(owner, name) - 1);
-            if (!heirloom.IsValid() && mayHaveOrphans)
-                heirloom = FindOrphan(owner, name);
-            if (heirloom.IsValid()) {
+        if (!mirror.IsValid() || mirror.GetName() != name)
+            if (DVQ_GoAttribute heirloom = FindMirror(owner, HeirloomUID(owner, name) - 1); heirloom.IsValid()) {
                 mirror.Delete();
                 mirror = heirloom;
             }
-        }
         if (!mirror.IsValid())
             mirror.SetHandle(database.Create(mirror.GetTypeId()));
         mirror.SetUID(uid);
@@ -168,13 +150,13 @@ void DVQ_FeoProperty::OnLoaded(const SDB_Database& database)
 }
 
 // The mirrors stay.
-int DVQ_FeoProperty::DVQLoader::OnDeleteObject(DVQ_UID uid)
+void DVQ_FeoProperty::OnDeletion(sdb::iDBObject& object)
 {
-    if (DVQ_FeoProperty property; Find(uid, &property))
-        for (const AnyHandle& owner : OwnersOf(property))
-            if (owner.IsValid())
-                FindMirror(owner, MirrorUID(UIDOf(property), owner)).SetUID(HeirloomUID(owner, property.GetName()));
-    return OwnLoader::OnDeleteObject(uid);
+    DVQ_FeoProperty property;
+    property.SetHandle(&object);
+    for (const AnyHandle& owner : OwnersOf(property))
+        if (owner.IsValid())
+            FindMirror(owner, MirrorUID(UIDOf(property), owner)).SetUID(HeirloomUID(owner, property.GetName()));
 }
 
 int DVQ_FeoProperty::DVQLoader::OnAddParentRelation(DVQ_UID parent)
@@ -183,7 +165,7 @@ int DVQ_FeoProperty::DVQLoader::OnAddParentRelation(DVQ_UID parent)
         return answer;
     if (const AnyHandle owner = FindOwner(*m_database, parent); owner.IsValid() && Current().IsValid()) {
         AddOwner(Current(), owner);
-        Mirror(Current(), !Current().GetName().empty(), HasHostDeletedAny());
+        Mirror(Current(), !Current().GetName().empty());
     }
     return Accepted;
 }
@@ -192,7 +174,6 @@ int DVQ_FeoProperty::DVQLoader::OnSetAttributeString(std::int16_t code, const ch
 {
     const int answer = OwnLoader::OnSetAttributeString(code, value);
     if (Current().IsValid())
-        Mirror(Current(), IsCodeOf(code, SchemaIds::DBUID_FeoProperty_Name) || !Current().GetName().empty(),
-               HasHostDeletedAny());
+        Mirror(Current(), IsCodeOf(code, SchemaIds::DBUID_FeoProperty_Name) || !Current().GetName().empty());
     return answer;
 }

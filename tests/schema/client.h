@@ -3,6 +3,7 @@
 #include "core/default_stackup.h"
 #include "core/exchange_database.h"
 #include "platform/core/log.h"
+#include "schema/common/exchange/table.h"
 
 #include <algorithm>
 #include <functional>
@@ -93,6 +94,10 @@ public:
         Receive({{number, 2029}, {Long(45, number), Long(2092, electrical), Long(2038, type)}});
     }
 
+    sdb::iDBObject* Find(DVQ_UID uid) const
+    {
+        return GetObject()->GetByUID(sdb::ExchangeTable::Of(uid.type)->Type().id, uid.id);
+    }
     template <class T> T Get(std::int64_t id) const
     {
         T object;

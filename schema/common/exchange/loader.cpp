@@ -3,7 +3,6 @@
 #include "core/exchange_database.h"
 #include "core/input_geometry.h"
 #include "core/storage/client_path.h"
-#include "core/storage/storage.h"
 #include "platform/core/log.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/children.h"
@@ -48,6 +47,17 @@ iDBObject* Make(const TypeFacts& type, std::int64_t uid, SDB_Database& database)
     return made;
 }
 
+bool HasOneParent(const ChildFacts& relation)
+{
+    return !relation.link && !relation.isShared;
+}
+
+// The relation itself, or the first of those that share one parent.
+const DBUID& GroupOf(const ChildFacts& relation)
+{
+    return relation.joinedWith ? *relation.joinedWith : *relation.id;
+}
+
 } // namespace
 
 ExchangeLoader::ExchangeLoader(SDB_Database* database, const TypeFacts& type)
@@ -60,7 +70,6 @@ void ExchangeLoader::Create(DVQ_UID uid)
 {
     m_object->SetHandle(Make(m_table.Type(), uid.id, *m_database));
     SDBAIF::LockUID(m_object->GetHandle());
-    RelateAwaited(uid);
 }
 
 bool ExchangeLoader::IsCodeOf(std::int16_t code, const DBUID& property) const
@@ -71,11 +80,6 @@ bool ExchangeLoader::IsCodeOf(std::int16_t code, const DBUID& property) const
 bool ExchangeLoader::Find(DVQ_UID uid, Handle* object) const
 {
     return uid.type == object->GetFacts().code && object->FindByUID(uid.id, m_database);
-}
-
-bool ExchangeLoader::HasHostDeletedAny() const
-{
-    return !m_database->m_storage->deletions.Of(m_table.Type()).empty();
 }
 
 DVQ_Database& ExchangeLoader::Exchange() const
@@ -240,6 +244,8 @@ int ExchangeLoader::Relate(DVQ_UID uid, Role role, Then then)
         return Accepted;
 
     iDBObject* other = m_database->GetObject()->GetByUID(relation->other->id, uid.id);
+    if (!m_database->Awaited().IsEmpty() && HasOneParent(*relation->facts))
+        m_database->Awaited().ForgetParentOf(toParent ? CurrentUID() : uid, GroupOf(*relation->facts).id);
     if (!other && m_database->IsDeletedByHost(relation->other->id, uid.id)) {
         if (toParent && StorageTable::Of(m_object->GetFacts()).OwnerOfType(*relation->other))
             SetClientOwner(*current, *relation->other, uid.id);
@@ -249,7 +255,6 @@ int ExchangeLoader::Relate(DVQ_UID uid, Role role, Then then)
     if (!other) {
         other = Make(*relation->other, uid.id, *m_database);
         m_database->OnNamedAhead(uid);
-        RelateAwaited(uid);
     }
     SDBAIF::LockUID(other);
     AnyHandle related(*relation->other, other);
@@ -266,34 +271,25 @@ int ExchangeLoader::Relate(DVQ_UID uid, Role role, Then then)
     return Accepted;
 }
 
-void ExchangeLoader::Await(DVQ_UID uid, const ChildFacts& relation, Role role)
+DVQ_UID ExchangeLoader::CurrentUID() const
 {
-    static constexpr decltype(AwaitedRelations::Relation::callback) callbacks[] = {
-        &DVQ_InputInterface::OnAddChildRelation, &DVQ_InputInterface::OnAddStrongChildRelation,
-        &DVQ_InputInterface::OnAddParentRelation, &DVQ_InputInterface::OnAddStrongParentRelation};
-    iDBObject* const sender = m_object->GetHandle();
-    AwaitedRelations::Relation awaited;
-    awaited.id = relation.joinedWith ? relation.joinedWith : relation.id;
-    awaited.sender.SetHandle(sender);
-    awaited.isToOnlyParent =
-        (role == Role::Parent || role == Role::StrongParent) && !relation.link && !relation.isShared;
-    awaited.callback = callbacks[int(role)];
-    if (iDBObject* const former = awaited.isToOnlyParent ? sender->GetParent(awaited.id) : nullptr)
-        former->Exclude(awaited.id, sender);
-    m_database->m_storage->awaited.Add(uid, awaited);
+    DVQ_UID uid(-1, m_table.Type().code);
+    m_object->GetHandle()->GetUID(uid.id);
+    return uid;
 }
 
-// What has been put elsewhere since stays there.
-void ExchangeLoader::RelateAwaited(DVQ_UID uid)
+void ExchangeLoader::Await(DVQ_UID other, const ChildFacts& relation, Role role)
 {
-    for (const AwaitedRelations::Relation& each : m_database->m_storage->awaited.Take(uid)) {
-        iDBObject* const sender = each.sender.GetHandle();
-        if (!sender || (each.isToOnlyParent && sender->GetParent(each.id)))
-            continue;
-        const auto loader = m_database->MakeLoader(TypeOf(sender->GetTypeID()->id)->code);
-        static_cast<ExchangeLoader&>(*loader).m_object->SetHandle(sender);
-        (loader.get()->*each.callback)(uid);
-    }
+    using In = DVQ_InputInterface;
+    static constexpr decltype(&In::OnAddChildRelation) callbacks[] = {
+        &In::OnAddChildRelation, &In::OnAddStrongChildRelation, &In::OnAddParentRelation,
+        &In::OnAddStrongParentRelation};
+    const DBUID& group = GroupOf(relation);
+    iDBObject& current = *m_object->GetHandle();
+    const bool toParent = role == Role::Parent || role == Role::StrongParent;
+    if (iDBObject* const former = toParent && HasOneParent(relation) ? current.GetParent(&group) : nullptr)
+        former->Exclude(&group, &current);
+    m_database->Awaited().Add(other, {CurrentUID(), group.id, toParent, callbacks[int(role)]});
 }
 
 int ExchangeLoader::OnAddChildRelation(DVQ_UID child)

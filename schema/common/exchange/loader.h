@@ -73,8 +73,6 @@ protected:
     bool IsCodeOf(std::int16_t code, const DBUID& property) const;
     // False also for a UID of another type than the handle's.
     bool Find(DVQ_UID uid, Handle* object) const;
-    // Whether the host has deleted any object of the type, be it gone for the client or not.
-    bool HasHostDeletedAny() const;
     // Rules that ask about layers and clients need a database of this type.
     DVQ_Database& Exchange() const;
 
@@ -85,9 +83,8 @@ protected:
 private:
     template <class V> const PropertyFacts* Store(std::int16_t code, Kind kind, const V& value);
     int StoreNumber(std::int16_t code, Kind kind, std::int32_t value, const char* kindName);
-    // Relations to an object that the host has deleted wait until it is there again.
-    void Await(DVQ_UID uid, const ChildFacts& relation, Role role);
-    void RelateAwaited(DVQ_UID uid);
+    DVQ_UID CurrentUID() const;
+    void Await(DVQ_UID other, const ChildFacts& relation, Role role);
 
     const ExchangeTable& m_table;
 };

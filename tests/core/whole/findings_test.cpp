@@ -1,5 +1,6 @@
 // What users have decided on rules and findings, from one run of a verification to the next.
 
+#include "schema/general/GoAttribute.h"
 #include "schema/verification/GoHazardData.h"
 #include "schema/verification/ViolationID.h"
 #include "tests/core/sessions.h"
@@ -44,13 +45,17 @@ TEST(Findings, ThatAreNumberedAnewEachNightLeaveNothingBehind)
         Verify(design, uid);
         PutUnder("A", design.Get<DVQ_GoHazardData>(uid), design);
         PutUnder("B", design.Get<DVQ_GoHazardData>(uid + 1), design);
+        DVQ_GoAttribute ticket;
+        ticket.Create(&design);
+        ticket.SetName("Ticket");
+        design.Get<DVQ_GoHazardData>(uid).IncludeGoAttribute(ticket);
         if (night == 0)
             design.Get<DVQ_GoHazardData>(uid).SetNotes("fine");
         EXPECT_EQ("fine", design.Get<DVQ_GoHazardData>(uid).GetNotes());
         const std::string decisions = sessions.Save();
         if (night == 0)
             first = decisions;
-        EXPECT_EQ(first.size(), decisions.size()) << decisions;
+        EXPECT_NEAR(first.size(), decisions.size(), 10) << decisions; // the key of a ticket may have a number
     }
 }
 

@@ -12,38 +12,6 @@ using namespace sdb;
 
 namespace {
 
-Call Sending(std::int16_t code, const Value& value)
-{
-    return [=](DVQ_InputInterface& to) {
-        const auto send = [&](const auto& known) {
-            using V = std::decay_t<decltype(known)>;
-            if constexpr (std::same_as<V, bool>)
-                return to.OnSetAttributeBool(code, known);
-            else if constexpr (std::same_as<V, std::int16_t>)
-                return to.OnSetAttributeShort(code, known);
-            else if constexpr (std::same_as<V, std::int32_t>)
-                return to.OnSetAttributeLong(code, known);
-            else if constexpr (std::same_as<V, double>)
-                return to.OnSetAttributeDouble(code, known);
-            else if constexpr (std::same_as<V, SYS_String>)
-                return to.OnSetAttributeString(code, known.c_str());
-            else if constexpr (std::same_as<V, DVQ_Measure>)
-                return to.OnSetAttributeMeasure(code, known);
-            else if constexpr (std::same_as<V, DVQ_DMeasure>)
-                return to.OnSetAttributeDMeasure(code, known);
-            else if constexpr (std::same_as<V, DVQ_Angle>)
-                return to.OnSetAttributeAngle(code, known);
-            else if constexpr (std::same_as<V, DVQ_Point>)
-                return to.OnSetAttributePoint(code, known);
-            else if constexpr (std::same_as<V, DVQ_UID>)
-                return to.OnSetAttributeUID(code, known);
-            else
-                return -1; // no callback brings it
-        };
-        return std::visit(send, value);
-    };
-}
-
 // Findings keep their UIDs from one session to the next.
 DVQ_UID UidOf(const TypeFacts& type, int number, std::int64_t firstUID)
 {
@@ -111,6 +79,38 @@ Value OtherValue(const PropertyFacts& property, const Value& value, int number)
             return V(10 * number);
     };
     return std::visit(other, value);
+}
+
+Call Sending(std::int16_t code, const Value& value)
+{
+    return [=](DVQ_InputInterface& to) {
+        const auto send = [&](const auto& known) {
+            using V = std::decay_t<decltype(known)>;
+            if constexpr (std::same_as<V, bool>)
+                return to.OnSetAttributeBool(code, known);
+            else if constexpr (std::same_as<V, std::int16_t>)
+                return to.OnSetAttributeShort(code, known);
+            else if constexpr (std::same_as<V, std::int32_t>)
+                return to.OnSetAttributeLong(code, known);
+            else if constexpr (std::same_as<V, double>)
+                return to.OnSetAttributeDouble(code, known);
+            else if constexpr (std::same_as<V, SYS_String>)
+                return to.OnSetAttributeString(code, known.c_str());
+            else if constexpr (std::same_as<V, DVQ_Measure>)
+                return to.OnSetAttributeMeasure(code, known);
+            else if constexpr (std::same_as<V, DVQ_DMeasure>)
+                return to.OnSetAttributeDMeasure(code, known);
+            else if constexpr (std::same_as<V, DVQ_Angle>)
+                return to.OnSetAttributeAngle(code, known);
+            else if constexpr (std::same_as<V, DVQ_Point>)
+                return to.OnSetAttributePoint(code, known);
+            else if constexpr (std::same_as<V, DVQ_UID>)
+                return to.OnSetAttributeUID(code, known);
+            else
+                return -1; // no callback brings it
+        };
+        return std::visit(send, value);
+    };
 }
 
 SampleDesign::SampleDesign(const Types& types, int count) : m_count(count)

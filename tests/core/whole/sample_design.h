@@ -19,6 +19,8 @@ std::vector<const sdb::ChildFacts*> Relations(const sdb::TypeFacts& parent, cons
 sdb::Value InitialValue(const sdb::TypeFacts& type, const sdb::PropertyFacts& property);
 // One that a file keeps as it is.
 sdb::Value OtherValue(const sdb::PropertyFacts& property, const sdb::Value& value, int number);
+// The callback that brings it.
+client::Call Sending(std::int16_t code, const sdb::Value& value);
 
 // Sends a few types as a client does: some objects of each, called BeoNet1, BeoNet2 and so on. Every third one, from
 // BeoNet2 on, also has values. Where one type holds another, each object holds the one of its number, and the next one

@@ -6,6 +6,7 @@
 #include "schema/board/BeoLayer.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoPlacementOutline.h"
+#include "tests/folder.h"
 #include "tests/schema/board/outlines.h"
 
 using namespace client;
@@ -274,6 +275,23 @@ TEST_F(ComponentGeometry, IsNotDoubledBySendingAgainOrAfterALoad)
         EXPECT_EQ(std::pair(1, 1), Counts(*again));
     }
     EXPECT_EQ("1: 0,0 7,7", ShapeOf(first));
+}
+
+TEST_F(ComponentGeometry, KeepsTheGroupsOfAFileUntilTheOutlinesOfTheCellAreSent)
+{
+    const Folder folder;
+    SCL::cStorageTree tree;
+    design.Receive({cell, {Name("Cell")}});
+    design.Save(tree.GetRoot(), false);
+    ASSERT_TRUE(tree.Save(folder / "board.xml") && tree.Inherit(folder / "board.xml"));
+    Design loaded;
+    loaded.Load(tree.GetRoot());
+    loaded.Receive({outline, {Parent(component), LineOn(Top, {0, 0}, {9, 9})}});
+    EXPECT_EQ(Groups{"'B' 1: 10,0 20,5"}, GroupsOf(loaded.Get<DVQ_BeoComponent>(1)));
+    ReceiveBoard(loaded);
+    loaded.Receive({{1, 2007}, {LineOn(NamedB, {10, 0}, {30, 5})}});
+    loaded.Get<DVQ_BeoComponent>(1).UpdateGeometry(&loaded);
+    EXPECT_EQ(Groups{"'B' 1: 10,0 30,5"}, GroupsOf(loaded.Get<DVQ_BeoComponent>(1)));
 }
 
 TEST_F(ComponentGeometry, IsNotDoubledByLoadingWhatWasSavedBeforeARebuild)

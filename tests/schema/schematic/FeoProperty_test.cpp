@@ -250,13 +250,13 @@ TEST(PropertyMirror, IsTakenOverByTheNextPropertyOfItsName)
         const char *name, *mirrors;
     } cases[] = {{A, "N", "N=new N=old"}, {{3, 1008}, "N", "N=new N=old"}, {A, "M", "N=old N=old M=new"}};
     for (const auto& next : cases)
-        for (const bool isLoaded : {false, true})
+        for (const auto& [isLoaded, isDeletedByHost] : {std::pair{false, false}, {true, false}, {false, true}})
             InEveryOrderOf({Name(next.name), Value("new"), Parent(Sheet)}, [&](const std::vector<Call>& calls) {
                 auto design = std::make_unique<Design>();
                 design->Receive({Sheet, {Name("Sheet")}});
                 for (const DVQ_UID property : {A, B})
                     design->Receive({property, {Name("N"), Value("old"), Parent(Sheet)}});
-                EXPECT_EQ(0, design->OnDeleteObject(A));
+                isDeletedByHost ? design->Find(A)->Delete() : void(design->OnDeleteObject(A));
                 if (isLoaded)
                     design = Reloaded(*design);
                 design->Receive({next.uid, calls});

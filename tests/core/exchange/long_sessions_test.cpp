@@ -1,0 +1,214 @@
+// A host runs for days. Clients send objects, move them, take them away and send them again, and the host deletes
+// anything in between. Whenever a load ends, the design equals a new one that was sent only what is there.
+
+#include "schema/board/BeoCellPin.h"
+#include "schema/board/BeoComponent.h"
+#include "schema/board/BeoDrawObject.h"
+#include "schema/board/BeoLayer.h"
+#include "schema/board/BeoMultiboardOutline.h"
+#include "schema/board/BeoPin.h"
+#include "schema/board/BeoPlaneData.h"
+#include "schema/board/BeoTieleg.h"
+#include "schema/schematic/FeoProperty.h"
+#include "tests/core/exchange/clients_design.h"
+#include "tests/core/whole/chance.h"
+#include "tests/core/whole/sample_design.h"
+#include "tests/core/whole/snapshot.h"
+
+#include <cstdlib>
+
+using namespace client;
+using sdb::ExchangeTable;
+using sdb::TypeFacts;
+
+namespace {
+
+// What depends on the order, or on what was there before, as docs/exchange.md tells: a beginning and a part of a line.
+constexpr std::pair<const char*, const char*> Staying[] = {
+    {"AttributeName ", ""},
+    {"ElecNet ", ""},
+    {"ElecNetDiffPair ", ""},
+    {"BeoNet ", ": NetClassName "},
+    {"BeoNet ", ": ReportedType "},
+    {"BeoComponent ", ": ReportedType "},
+    {"BeoPin ", ": SmdPin "},
+    {"BeoPadInstance ", ": PadParent "},
+    {"BeoComponent ", ": SeriesValue "},
+    {"BeoComponent ", ": PartName "},
+    {"BeoComponent ", ": PackageGroup "},
+};
+
+Snapshot Compared(const Design& design)
+{
+    Snapshot lines = SnapshotOf(design);
+    std::erase_if(lines, [](const std::string& line) {
+        return std::ranges::any_of(Staying, [&](const auto& staying) {
+            return line.starts_with(staying.first) && line.find(staying.second) != line.npos;
+        });
+    });
+    return lines;
+}
+
+// Layers have tests of their own, drawing objects aren't received, and the end of a multi-board outline throws.
+bool IsSent(const TypeFacts& type)
+{
+    return type.code >= 0 && &type != &SDB_BeoLayer::Facts && &type != &SDB_BeoDrawObject::Facts &&
+           &type != &SDB_BeoMultiboardOutline::Facts;
+}
+
+// A component stays in its layer whatever its values tell later, and the copper of a plane as it was filled.
+bool IsSent(const sdb::PropertyFacts& property)
+{
+    return property.code >= 0 && property.id != &SchemaIds::DBUID_BeoComponent_Side &&
+           property.id != &SchemaIds::DBUID_BeoComponent_LayerNumber &&
+           property.id != &SchemaIds::DBUID_BeoPlaneData_PlaneType;
+}
+
+// For a pad of a footprint and the trace of a tie leg, the order within their update counts.
+bool IsSent(const TypeFacts& parent, const TypeFacts& child)
+{
+    return &parent != &child && ExchangeTable::Of(child.code)->Parent(parent.code) &&
+           &parent != &SDB_BeoCellPin::Facts && &parent != &SDB_BeoTieleg::Facts;
+}
+
+class Story {
+public:
+    explicit Story(unsigned seed) : m_chance(seed)
+    {
+        Types all(sdb::AllTypes.begin(), sdb::AllTypes.end());
+        std::erase_if(all, [](const TypeFacts* type) { return !IsSent(*type); });
+        m_types = {all[m_chance.Below(int(all.size()))]};
+        for (int tries = 0; tries < 300 && m_types.size() < 5; ++tries) {
+            const TypeFacts* const next = all[m_chance.Below(int(all.size()))];
+            const auto knows = [&](const TypeFacts* each) { return IsSent(*each, *next) || IsSent(*next, *each); };
+            if (!std::ranges::count(m_types, next) && std::ranges::any_of(m_types, knows))
+                m_types.push_back(next);
+        }
+    }
+
+    void Load()
+    {
+        ClientsDesign::StartLoad(m_design);
+        for (int steps = 1 + m_chance.Below(10); steps > 0; --steps)
+            Step();
+        m_design.OnEndLoad();
+        text += "the load ends\n";
+    }
+    std::string Differences()
+    {
+        const auto expected = m_clients.New();
+        m_clients.Follow(*expected);
+        return ::Differences(Compared(*expected), Compared(m_design));
+    }
+
+    std::string text;
+
+private:
+    static const TypeFacts& TypeOf(DVQ_UID uid) { return ExchangeTable::Of(uid.type)->Type(); }
+    static std::string Tell(DVQ_UID uid) { return TypeOf(uid).name + ("#" + std::to_string(uid.id)); }
+    DVQ_UID Any() { return {1 + m_chance.Below(3), m_types[m_chance.Below(int(m_types.size()))]->code}; }
+
+    void Step()
+    {
+        const DVQ_UID object = Any();
+        switch (m_chance.Below(6)) {
+        case 0:
+            return Delete(object);
+        case 1:
+            return TakeAway(object);
+        case 2:
+            return Send(object);
+        default:
+            return Relate(Any(), object);
+        }
+    }
+
+    // A component whose last pin a user has deleted stays without any.
+    bool IsLastPin(DVQ_UID object) const
+    {
+        DVQ_BeoComponent component;
+        return &TypeOf(object) == &SDB_BeoPin::Facts &&
+               m_design.Get<DVQ_BeoPin>(object.id).GetBeoComponent(&component) && component.GetBeoPinCount() == 1;
+    }
+    // What it has given its owners stays when it goes or moves.
+    static bool IsProperty(DVQ_UID object) { return &TypeOf(object) == &SDB_FeoProperty::Facts; }
+
+    void Delete(DVQ_UID object)
+    {
+        if (!m_clients.IsThere(object) || IsLastPin(object) || IsProperty(object))
+            return;
+        text += "the host deletes " + Tell(object) + '\n';
+        m_design.Find(object)->Delete();
+        m_clients.DeleteAsHost(object);
+    }
+
+    void TakeAway(DVQ_UID object)
+    {
+        if (IsProperty(object))
+            return;
+        text += Tell(object) + " goes\n";
+        m_design.OnDeleteObject(object);
+        m_clients.TakeAway(object);
+    }
+
+    void Send(DVQ_UID object)
+    {
+        const TypeFacts& type = TypeOf(object);
+        std::map<int, Call> values;
+        text += Tell(object) + " comes:";
+        for (const sdb::PropertyFacts& property : type.properties)
+            if (IsSent(property) && m_chance.Below(2)) {
+                text += std::string(" ") + property.name;
+                values[100 * property.code + int(property.kind)] =
+                    Sending(property.code, OtherValue(property, InitialValue(type, property),
+                                                      10 * int(object.id) + m_chance.Below(2)));
+            }
+        if (type.hasShape && m_chance.Below(2)) {
+            const DVQ_Point corner(m_chance.Below(5) * 1000, 0);
+            values[-1] =
+                Shape(DVQ_Geometry().SetLayer(1 + m_chance.Below(3)).Add(DVQ_Polyline::Box(corner, {9000, 3000})));
+            text += " a shape";
+        }
+        text += '\n';
+        Update update{object};
+        for (const auto& [code, call] : values)
+            update.calls.push_back(call);
+        m_design.Receive(update);
+        m_clients.Send(object, values);
+    }
+
+    void Relate(DVQ_UID parent, DVQ_UID child)
+    {
+        if (!IsSent(TypeOf(parent), TypeOf(child)) || (IsProperty(child) && m_clients.HasParent(child)))
+            return;
+        const Way way = IsProperty(child) ? AsParent : m_chance.Any({AsChild, AsParent});
+        text += way == AsChild ? Tell(parent) + " holds " + Tell(child) + '\n'
+                               : Tell(child) + " is in " + Tell(parent) + '\n';
+        m_design.Receive(client::Relation(parent, child, way));
+        m_clients.Relate(parent, child, way);
+    }
+
+    Chance m_chance;
+    Types m_types; // a few that know each other
+    ClientsDesign m_clients;
+    Design m_design;
+};
+
+} // namespace
+
+// SEEDS=5000 tries more of them, and --gtest_random_seed=1 others.
+TEST(LongSessions, LeaveTheDesignAsClientsHaveIt)
+{
+    const char* const told = std::getenv("SEEDS");
+    const unsigned seeds = told ? std::strtoul(told, nullptr, 10) : 50;
+    const unsigned first = seeds * unsigned(GTEST_FLAG_GET(random_seed));
+    for (unsigned seed = first; seed < first + seeds; ++seed) {
+        Story story(seed);
+        std::string differences;
+        for (int load = 0; load < 8 && differences.empty(); ++load) {
+            story.Load();
+            differences = story.Differences();
+        }
+        EXPECT_EQ("", differences) << "seed " << seed << '\n' << story.text;
+    }
+}

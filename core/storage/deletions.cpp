@@ -59,10 +59,10 @@ void Deletions::Withdraw(const TypeFacts& type, const std::string& path, const i
 {
     Items& items = m_types[&type].items;
     if (const auto item = items.find(path); item != items.end())
-        SetVoid(item->second);
+        item->second.staysAway = false, SetVoid(item->second);
     for (const ClientObject& object : Called(type, path, design, false))
         if (Deletion* const deletion = WithUID(type, object.uid))
-            SetVoid(*deletion);
+            deletion->staysAway = false, SetVoid(*deletion);
 }
 
 void Deletions::SetVoid(Deletion& deletion)

@@ -74,6 +74,9 @@ public:
                          qor_ns::SDBAIF::iDBObject* owner = nullptr) const;
     // A client takes away what this host has deleted. That waits for it from then on.
     void OnDeletedAgain(const DBUID* type, std::int64_t uid);
+    // How far the document is that tells an object's value, while one is being loaded: 0 for that itself. INT_MAX where
+    // none does.
+    int LevelOf(const qor_ns::SDBAIF::iDBObject& object, const char* property) const;
     // Writes the deleted objects of a type into its section. An item from which an object has been loaded again is left
     // out.
     void SaveDeleted(const DBUID* type, qor_ns::SCL::iStorageItem* root) const;

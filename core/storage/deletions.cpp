@@ -17,16 +17,13 @@ static bool IsInherited(const iDBObject& object)
     return isInherited;
 }
 
-// An inherited item may still tell of the owner, and what the host has given it is nobody else's now.
+// What the host has given the owner is nobody else's now.
 static void LeaveParts(iDBObject& owner)
 {
     for (const ChildFacts& relation : StorageTable::Of(owner).type.children)
         ForChildren(owner, relation.id, [&](iDBObject& child) {
-            if (SavedOwnerOf(StorageTable::Of(child), child) != &owner)
-                return;
-            if (IsInherited(child))
-                child.SetFlag(&DBUID_Modified, WholeObject, true);
-            if (IsKnownToClients(owner) && !IsKnownToClients(child))
+            if (SavedOwnerOf(StorageTable::Of(child), child) == &owner && IsKnownToClients(owner) &&
+                !IsKnownToClients(child))
                 SetClientOwner(child, owner);
         });
 }
@@ -152,7 +149,7 @@ void Deletions::Follow(iDBObject& object)
 {
     const StorageTable& table = StorageTable::Of(object);
     if (Authorship::Present() == Author::Library)
-        m_types[&table.type].byLibrary.insert(LastItem(object));
+        m_types[&table.type].takenAway.insert(LastItem(object));
     const auto uid = ClientUIDOf(object);
     if (Deletion* const deletion = uid ? WithUID(table.type, *uid) : nullptr) {
         const ClientObject owner = ClientOwnerOf(table, object);

@@ -6,6 +6,7 @@
 #include <set>
 #include <tuple>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace sdb {
 
@@ -50,8 +51,8 @@ public:
     void Clear();
 
     const Items& Of(const TypeFacts& type) { return m_types[&type].items; }
-    // The items of what the end of a load has taken away, and will take away again if need be.
-    const std::set<std::string>& ByLibrary(const TypeFacts& type) { return m_types[&type].byLibrary; }
+    // The end of a load has taken away what the item was of. Nobody has decided that.
+    bool IsTakenAway(const TypeFacts& type, const std::string& item) { return m_types[&type].takenAway.contains(item); }
     bool HasAny(const TypeFacts& type);
     // Null when there is none.
     Deletion* WithUID(const TypeFacts& type, std::int64_t uid);
@@ -78,7 +79,7 @@ private:
         Items items;
         std::set<Place> byName;                              // those that aren't void first
         std::unordered_map<std::int64_t, std::string> byUID; // maybe those of former ones, too
-        std::set<std::string> byLibrary;
+        std::unordered_set<std::string> takenAway;
     };
     template <class Do> void Change(Deletion& deletion, Do change); // of what the key tells
     // What clients know by the path, be it deleted or not. For an owner, also what has been taken back counts.

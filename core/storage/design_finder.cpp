@@ -8,8 +8,6 @@
 
 #include <map>
 
-#include <algorithm>
-
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
 
@@ -176,26 +174,14 @@ iDBObject* DesignFinder::FindNameless(const StorageTable& table, iStorageItem& i
     return nullptr;
 }
 
-// A document tells of an inherited object only that its owner was deleted, and now nothing is inherited any more.
-static bool TellsOnlyOfLostOwner(const StorageTable& table, iStorageItem& item)
-{
-    int count = 0, ownersLost = 0;
-    ForChildren(item, [&](const iStorageItem& child) {
-        const bool isOwner = std::ranges::count(table.owners, child.ViewName(), &StorageTable::Entry::item);
-        ownersLost += isOwner && child.ViewAttribute("value").value_or("").empty();
-        ++count;
-    });
-    return count && count == ownersLost && !item.IsInherited();
-}
-
 // Not where the item's name tells of an owner that neither the document nor the design has.
 bool DesignFinder::Makes(const StorageTable& table, iStorageItem& item)
 {
-    if (TellsOnlyOfLostOwner(table, item))
-        return false;
     const auto owner = ItemPath(table, item.ViewName()).owner ? OwnerIn(table, item) : std::nullopt;
-    // Without an item, an owner was there but could not be saved.
-    return !owner || owner->item.empty() || Find(*owner, Item(owner->type, owner->item) != nullptr);
+    if (!owner || owner->item.empty()) // without an item, an owner was there but could not be saved
+        return true;
+    iStorageItem* const ownerItem = Item(owner->type, owner->item);
+    return (ownerItem && IsDeleted(*ownerItem)) || Find(*owner, ownerItem != nullptr);
 }
 
 iDBObject* DesignFinder::Find(const Reference& reference, bool make)

@@ -1,5 +1,7 @@
 #include "core/storage/item_names.h"
 
+#include "core/storage/own_keys.h"
+
 #include <functional>
 #include <unordered_map>
 #include <unordered_set>
@@ -43,13 +45,21 @@ public:
 
 private:
     iStorageItem* Item(const std::string& name) const { return ItemIn(m_section, name); }
+    // The object may have had an item of that name in another document, where this one has another object's.
+    iStorageItem* ItemOf(const iDBObject& object, const std::string& name) const
+    {
+        iStorageItem* const item = Item(name);
+        const std::string_view told = item ? item->ViewAttribute("key").value_or("") : "";
+        const SYS_String key = told.empty() ? SYS_String() : KeyOf(object);
+        return key.empty() || key == std::string(told) ? item : nullptr;
+    }
     bool Take(const std::string& name) { return m_taken.try_emplace(name, 2).second; }
     bool IsDue(iDBObject& object) const { return !m_table.NameOf(object).empty() && !HasLostOwner(m_table, object); }
 
     bool KeepsItemRead(iDBObject& object)
     {
         const SYS_String read = LastItemRead(object);
-        iStorageItem* const item = Item(read);
+        iStorageItem* const item = ItemOf(object, read);
         // An inherited one has to be overridden, or the object would come back as it was.
         if (!item || !(IsDue(object) || item->IsInherited()) || !Take(read))
             return false;
@@ -65,7 +75,7 @@ private:
         const bool isDue = IsDue(object);
         // Maybe an earlier save has put it there. What the host has made since is modified, and gets written again.
         const bool isNew = object.IsMadeByHost() && read.empty();
-        iStorageItem* const item = Item(saved);
+        iStorageItem* const item = ItemOf(object, saved);
         if (!item || (isDue ? isNew && item->IsInherited() : !item->IsInherited()) || !Take(saved))
             return false;
         if (isDue && (isNew || !m_modifiedOnly))
@@ -78,14 +88,15 @@ private:
         if (!m_section)
             return;
         ForChildren(*m_section, [&](iStorageItem& item) {
-            if (m_taken.contains(item.GetName()) || IsDeleted(item))
+            if (m_taken.contains(item.GetName()))
                 return;
             const bool isInherited = item.IsInherited();
-            if (isInherited)
-                Take(item.GetName());
             item.Remove();
-            if (isInherited && !(m_modifiedOnly && m_deletions.ByLibrary(m_table.type).contains(item.GetName())))
-                item.SetIntAttribute("deleted", 1);
+            if (!isInherited)
+                return;
+            Take(item.GetName());
+            if (!(m_modifiedOnly && m_deletions.IsTakenAway(m_table.type, item.GetName())))
+                MarkDeleted(item);
         });
     }
 
@@ -118,7 +129,9 @@ private:
             return path;
         if (uid && Take(marked(*uid)))
             return marked(*uid);
-        std::int64_t& next = m_taken.try_emplace(path, 2).first->second;
+        if (Take(path))
+            return path;
+        std::int64_t& next = m_taken.at(path);
         while (!Take(marked(next)))
             ++next;
         return marked(next);

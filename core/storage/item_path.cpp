@@ -19,9 +19,21 @@ iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const std::strin
     return ItemIn(root.GetChild(type.id->key), name);
 }
 
+iStorageItem* RootAbove(const iStorageItem& objectItem)
+{
+    const iStorageItem* const section = objectItem.GetParent();
+    return section ? section->GetParent() : nullptr;
+}
+
 bool IsDeleted(const iStorageItem& item)
 {
     return item.GetIntAttribute("deleted") && item.GetLevel() >= item.GetLevel("deleted");
+}
+
+void MarkDeleted(iStorageItem& item)
+{
+    if (!IsDeleted(item))
+        item.SetIntAttribute("deleted", 1);
 }
 
 ItemPath::ItemPath(const StorageTable& table, std::string_view item) : name(item)

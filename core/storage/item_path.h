@@ -34,9 +34,13 @@ template <class Visit> void ForChildren(const iDBObject& parent, const DBUID* re
 }
 
 bool IsDeleted(const iStorageItem& item);
+// Unless an inherited document does so.
+void MarkDeleted(iStorageItem& item);
 // Null without a section or a name, and when there is none of the name.
 iStorageItem* ItemIn(iStorageItem* section, const std::string& name);
 iStorageItem* ItemIn(iStorageItem& root, const TypeFacts& type, const std::string& name);
+// Null for an item that lies elsewhere.
+iStorageItem* RootAbove(const iStorageItem& objectItem);
 
 // How one item speaks of the object of another.
 struct Reference {

@@ -8,6 +8,7 @@
 #include "schema/common/storage/reader.h"
 #include "schema/common/storage/relations.h"
 
+#include <climits>
 #include <set>
 
 using namespace qor_ns;
@@ -90,6 +91,14 @@ void SDB_Database::SaveAtOnce(iStorageItem& root, bool modifiedOnly)
     for (const TypeFacts* type : AllTypes)
         if (!modifiedOnly || type->saves != TypeFacts::Saves::OnlyInFull)
             StorageLoader(this, *type).SaveSection(root, modifiedOnly);
+}
+
+int SDB_Database::LevelOf(const iDBObject& object, const char* property) const
+{
+    const auto finder = m_storage->PresentFinder();
+    iStorageItem* const item = finder ? finder->Item(StorageTable::Of(object).type, LastItemRead(object)) : nullptr;
+    const iStorageItem* const value = item ? item->GetChild(property) : nullptr;
+    return value ? value->GetLevel() : INT_MAX;
 }
 
 void SDB_Database::SetLastingUIDs(bool areLasting, const DBUID* type)
@@ -180,9 +189,6 @@ void SDB_Database::SaveDeleted(const DBUID* type, iStorageItem* root) const
             items.insert(item);
     if (!items.empty())
         ForChildren(*GetObject(), type, [&](const iDBObject& object) { items.erase(LastItem(object)); });
-    for (const std::string& name : items) {
-        iStorageItem& item = *root->GetChild(type->key, true)->GetChild(name.c_str(), true);
-        if (!IsDeleted(item)) // maybe by an inherited document
-            item.SetIntAttribute("deleted", 1);
-    }
+    for (const std::string& name : items)
+        MarkDeleted(*root->GetChild(type->key, true)->GetChild(name.c_str(), true));
 }

@@ -17,6 +17,8 @@ public:
     void Clear();
     // That of the load that is running, or a new one.
     std::shared_ptr<DesignFinder> Finder(iStorageItem* root);
+    // Null when there is none.
+    std::shared_ptr<DesignFinder> PresentFinder() const { return m_finder.lock(); }
 
     Deletions deletions;
     DecisionDocuments decisions;

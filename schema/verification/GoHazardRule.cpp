@@ -9,6 +9,7 @@
 #include "schema/verification/rule_parameters.h"
 
 #include <algorithm>
+#include <climits>
 #include <optional>
 #include <unordered_set>
 #include <vector>
@@ -180,17 +181,22 @@ void AggregateRuleEnabled(const DVQ_GoHazardRule& top)
     }
 }
 
-// A document that inherits has the decisions of users on a rule, but an old status of its group.
+// A document that inherits tells the status of a rule on which users have decided, but not how its group follows.
 void DVQ_GoHazardRule::OnLoaded(const SDB_Database& database)
 {
-    const auto isDecided = [](const DVQ_GoHazardRule& rule) {
-        return rule.IsModified(&SchemaIds::DBUID_GoHazardRule_Status);
+    const auto levelOf = [&](const DVQ_GoHazardRule& rule) {
+        const bool isDecided = rule.IsModified(&SchemaIds::DBUID_GoHazardRule_Status);
+        return isDecided ? 0 : database.LevelOf(*rule.GetHandle(), "Status");
     };
     std::unordered_set<const iDBObject*> groups;
-    for (DVQ_GoHazardRule rule, group; rule.GetNext(&database);)
-        if (isDecided(rule) && rule.GetGoHazardRule(&group) && groups.insert(group.GetHandle()).second)
-            while (!isDecided(group) && DeriveStatus(group) && group.GetGoHazardRule(&group))
+    for (DVQ_GoHazardRule rule, group; rule.GetNext(&database);) {
+        if (!rule.GetGoHazardRule(&group))
+            continue;
+        const int level = levelOf(rule);
+        if (level < levelOf(group) && groups.insert(group.GetHandle()).second)
+            while (level < levelOf(group) && DeriveStatus(group) && group.GetGoHazardRule(&group))
                 ;
+    }
 }
 
 int DVQ_GoHazardRule::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)

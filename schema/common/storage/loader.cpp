@@ -15,12 +15,6 @@ using namespace qor_ns;
 
 namespace sdb {
 
-static iStorageItem* RootAbove(const iStorageItem& objectItem)
-{
-    const iStorageItem* const section = objectItem.GetParent();
-    return section ? section->GetParent() : nullptr;
-}
-
 static SYS_String ClientNameIn(const StorageTable& table, iStorageItem& item)
 {
     const auto uid = UIDIn(item);

@@ -1,11 +1,13 @@
 #include "schema/common/storage/relations.h"
 
 #include "platform/database/list_decisions.h"
+#include "platform/database/uid.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/value.h"
 
 #include <algorithm>
 #include <climits>
+#include <functional>
 #include <map>
 #include <set>
 
@@ -125,8 +127,10 @@ private:
         for (const PropertyFacts* property : m_table.linkValues)
             if (item.HasAttribute(property->name) && !handle.IsLocked(property->id) &&
                 !(own && own->GetChild(property->name)))
-                if (const auto value = ReadValue(item, property->name, *property))
+                if (const auto value = ReadValue(item, property->name, *property)) {
                     handle.SetValue(*property, *value);
+                    handle.SetModified(item.GetLevel(property->name) == 0, property->id);
+                }
     }
 
     const StorageTable& m_table; // of the link objects
@@ -213,9 +217,11 @@ void TakeOutFormer(const Entry& list, iDBObject& object, iStorageItem& item, Ite
 {
     std::set<iDBObject*> named;
     ForReferences(list, item, [&](const Reference& other, iStorageItem&) { named.insert(finder.Find(other)); });
-    for (iDBObject* const other : object.GetDatabase()->GetListDecisions().Of(object, list.id->id))
-        if (!named.contains(other))
+    for (iDBObject* const other : object.GetDatabase()->GetListDecisions().Of(object, list.id->id)) {
+        const bool canBeNamed = HasName(*other) || SDBAIF::IsKnownToClients(*other);
+        if (canBeNamed && !named.contains(other))
             Remove(list, object, *other);
+    }
 }
 
 void TakeOut(const Entry& list, iDBObject& object, iStorageItem& item, ItemFinder& finder)
@@ -259,16 +265,17 @@ bool ReadParents(const Entry& entry, iDBObject& object, iStorageItem& item, Item
         });
 
     if (entry.IsShared() && item.HasAttribute("whole")) {
-        // All are left unless all stay, so that the first one is the first again.
         std::vector<iDBObject*> present = NamedParentsOf(entry, object);
+        const auto isListed = [&](iDBObject* parent) { return std::ranges::count(places, parent, &Place::parent) > 0; };
         if (!IsWhole(item)) {
             TakeOut(entry, object, item, finder);
-            std::erase_if(present,
-                          [&](iDBObject* parent) { return !std::ranges::count(places, parent, &Place::parent); });
+            std::erase_if(present, std::not_fn(isListed));
         }
-        if (!std::ranges::equal(present, places, {}, {}, &Place::parent))
-            for (iDBObject* parent : present)
-                Leave(entry, object, *parent);
+        // All are left unless the first one stays, so that it is the first again.
+        if (hasFirst && !present.empty() && present.front() == places.front().parent)
+            std::erase_if(present, isListed);
+        for (iDBObject* parent : present)
+            Leave(entry, object, *parent);
     } else if (iDBObject* first = hasFirst ? nullptr : object.GetParent(entry.id)) {
         Leave(entry, object, *first);
     }

@@ -5,6 +5,7 @@
 #include "platform/database/list_decisions.h"
 #include "platform/database/loader.h"
 #include "schema/common/any_handle.h"
+#include "schema/common/storage/relations.h"
 #include "schema/common/storage/value.h"
 
 #include <algorithm>
@@ -155,10 +156,15 @@ private:
         return told && m_table.OwnerOfType(told->type)->id == entry.id;
     }
 
-    // One that was left without its owner isn't modified, but an inherited item may still tell of that.
+    // One that was left without its owner isn't modified, but its item may still tell of that.
     bool WouldReturnToOwner(const Entry& entry) const
     {
         if (m_wasSent || !IsOwnerTold(entry))
+            return false;
+        const auto owner = OwnerIn(m_table, m_item);
+        iStorageItem* const root = owner ? RootAbove(m_item) : nullptr;
+        if (const iStorageItem* item = root ? ItemIn(*root, owner->type, owner->item) : nullptr;
+            item && IsDeleted(*item))
             return false;
         const iStorageItem* const told = m_item.GetChild(entry.item.data());
         return told ? !told->ViewAttribute("value").value_or("").empty() : !HasOwner(m_table, *m_object);
@@ -168,8 +174,7 @@ private:
     bool IsParentRemoved(const Entry& entry) const
     {
         const bool isJoined = entry.relation && entry.relation->joinedWith;
-        return IsOwnerTold(entry) ||
-               (m_handle.IsModified(entry.id) && (!isJoined || m_item.GetChild(entry.item.data())));
+        return IsOwnerTold(entry) || m_item.GetChild(entry.item.data()) || (!isJoined && m_handle.IsModified(entry.id));
     }
 
     // A single relation has only the child that its getter answers.

@@ -184,13 +184,14 @@ struct Design {
         return relation.facts.form == ChildFacts::Form::Indexed ? parent.GetChild(relation.facts.id, 1) == child : -1;
     }
 
-    // Whether an attribute is left out with its owner depends on what is inherited, which the model doesn't know.
+    // Whether an attribute is left out with its owner depends on what is inherited, which the model doesn't know. In
+    // decisions, nothing is.
     Model AsSaved()
     {
         Model saved = model.AsSaved();
         for (const Tie& tie : model.ties)
             if (tie.relation->facts.name == std::string("GoAttribute") && model.Find(tie.parent)->name.empty() &&
-                model.Find(tie.child)->uid < 0 && Item(tie.child).empty())
+                model.Find(tie.child)->uid < 0 && (goesByKeys || Item(tie.child).empty()))
                 saved.Remove(tie.child);
         return saved;
     }
@@ -203,8 +204,9 @@ struct Design {
     // Objects are told apart by their items, or in a document of decisions by their keys.
     std::string Id(iDBObject* object)
     {
+        const std::string item = Item(object);
         return TypeOf(object).name +
-               testing::PrintToString(goesByKeys ? std::string(sdb::KeyOf(*object)) : Item(object));
+               testing::PrintToString(goesByKeys && !item.empty() ? std::string(sdb::KeyOf(*object)) : item);
     }
 
     std::string Text(Model shown)

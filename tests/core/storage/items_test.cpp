@@ -138,7 +138,7 @@ TEST_F(Items, OfAFullSaveAreNamedAnewAndChangesOverItKnowThem)
     b.SetHeight(3);
     SaveModified();
     Reload();
-    EXPECT_EQ((Lines{"A:3", "B:1"}), Parts());
+    EXPECT_EQ((Lines{"B:1", "A:3"}), Parts());
 }
 
 TEST_F(Items, OfFormerObjectsLeaveAFullSave)

@@ -41,6 +41,9 @@ TEST_F(CoupledNets, ComeBackWithTheValuesAndNamesOfTheirLinks)
     EXPECT_EQ((Lines{"ElectricalNet/B/ParentCoupledNet/A CoupledLength=7 Cm=0.5 Lm=0 link=",
                      "ElectricalNet/C/ParentCoupledNet/A CoupledLength=0 Cm=0 Lm=2 link=L"}),
               saved);
+    const qor_ns::SCL::cStorageTree decisions;
+    design->Save(decisions.GetRoot(), true);
+    EXPECT_EQ(Lines(), Read(*decisions.GetRoot(), std::regex("")));
     design->Load(tree.GetRoot());
     EXPECT_EQ((Lines{"L", ""}), Names<DVQ_CoupledElecNet>());
     EXPECT_EQ(Lines(), SaveModified());
@@ -71,6 +74,16 @@ TEST_F(CoupledNets, LeaveToTheItemOfANamedLinkTheValuesThatItHas)
     Reload();
     EXPECT_EQ(3, LinkTo("C").GetLm());
     EXPECT_EQ(7, LinkTo("B").GetCoupledLength());
+}
+
+TEST_F(CoupledNets, HandOnTheValuesOfALinkThatGetsAName)
+{
+    Forget();
+    Load({saved});
+    LinkTo("B").SetName("M");
+    EXPECT_EQ((Lines{"CoupledElecNet/M/Name=M", "CoupledElecNet/M/CoupledLength=7", "CoupledElecNet/M/Cm=0.5",
+                     "CoupledElecNet/M/Lm=0"}),
+              SaveModified("^CoupledElecNet/M"));
 }
 
 TEST_F(CoupledNets, AreLoadedOverThoseThatAreThere)

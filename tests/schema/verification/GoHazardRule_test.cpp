@@ -131,14 +131,16 @@ TEST_F(RuleStatus, IsDecidedOnlyWhereAUserSetsIt)
         int top, group;
     } steps[] = {
         {"A", 2, {"GoHazardRule/A/Status=2"}, 3, 3},
-        {"Group", 0, {"GoHazardRule/Group/Status=0", "GoHazardRule/A/Status=2"}, 0, 0},
+        {"Group", 0, {"GoHazardRule/Group/Status=0"}, 0, 0},
     };
     for (const auto& [rule, status, decided, top, group] : steps) {
         Get<DVQ_GoHazardRule>(rule).SetStatus(status);
         EXPECT_EQ(decided, SaveModified("Status"));
-        for (const bool isLoaded : {false, true}) {
-            EXPECT_EQ(top, Get<DVQ_GoHazardRule>("Top").GetStatus()) << isLoaded;
-            EXPECT_EQ(group, Get<DVQ_GoHazardRule>("Group").GetStatus()) << isLoaded;
+        for (const char* time : {"at once", "loaded", "inherited"}) {
+            EXPECT_EQ(top, Get<DVQ_GoHazardRule>("Top").GetStatus()) << time;
+            EXPECT_EQ(group, Get<DVQ_GoHazardRule>("Group").GetStatus()) << time;
+            if (time == std::string("loaded"))
+                Inherit();
             Reload();
         }
     }

@@ -1,10 +1,12 @@
 #include "schema/analysis/ElecNet.h"
 #include "schema/analysis/ElecNetDiffPair.h"
 #include "schema/analysis/PinPair.h"
+#include "schema/board/BeoComponent.h"
 #include "schema/board/BeoDiffPair.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPin.h"
+#include "schema/board/BeoVariant.h"
 #include "schema/general/GoAttribute.h"
 #include "schema/general/ObjectListNode.h"
 #include "schema/models/CompPinDevice.h"
@@ -87,6 +89,13 @@ TEST_F(StoredParents, WithoutANameKeepTheirChildren)
     design->Load(tree.GetRoot());
     EXPECT_EQ(1, netClass.GetBeoNetCount());
     EXPECT_EQ(1, pair.GetBeoNetCount());
+
+    pair.ExcludeBeoNet(net);
+    pair.IncludeBeoNet(net); // now it is decided
+    tree.Clear();
+    SaveModified();
+    design->Load(tree.GetRoot());
+    EXPECT_EQ(1, pair.GetBeoNetCount());
 }
 
 TEST_F(StoredParents, OfAnyTypeWithoutANameGetAnItemOnlyAgainstAnInheritedOne)
@@ -140,6 +149,17 @@ TEST_F(StoredParents, InASharedRelationFollowTheFirstWithTheirPositions)
     expected.push_back("BeoPin/1/PinPair/E end=1");
     Load({{"BeoPin/1/PinPair=E end=1"}});
     EXPECT_EQ(expected, SaveAll("^BeoPin/1/PinPair"));
+}
+
+TEST_F(StoredParents, HaveTheSameFirstOneHoweverTheFurtherOnesAreListed)
+{
+    auto component = Make<DVQ_BeoComponent>("R");
+    for (const char* name : {"A", "", "C", "B"})
+        Make<DVQ_BeoVariant>(name).IncludeBeoComponent(component);
+    Load({{"BeoComponent/R/BeoVariant=A whole=1", "BeoComponent/R/BeoVariant/B", "BeoComponent/R/BeoVariant/C"}});
+    DVQ_BeoVariant first;
+    EXPECT_TRUE(component.GetBeoVariant(&first));
+    EXPECT_EQ("A", first.GetName());
 }
 
 TEST_F(StoredParents, StayWhenAFurtherOneRefusesThePosition)

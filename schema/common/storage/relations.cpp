@@ -127,7 +127,8 @@ private:
         for (const PropertyFacts* property : m_table.linkValues)
             if (item.HasAttribute(property->name) && !handle.IsLocked(property->id) &&
                 !(own && own->GetChild(property->name)))
-                if (const auto value = ReadValue(item, property->name, *property)) {
+                if (const auto value = ReadValue(item, property->name, *property);
+                    value && *value != handle.GetValue(*property)) {
                     handle.SetValue(*property, *value);
                     handle.SetModified(item.GetLevel(property->name) == 0, property->id);
                 }

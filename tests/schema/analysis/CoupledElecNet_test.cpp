@@ -81,8 +81,7 @@ TEST_F(CoupledNets, HandOnTheValuesOfALinkThatGetsAName)
     Forget();
     Load({saved});
     LinkTo("B").SetName("M");
-    EXPECT_EQ((Lines{"CoupledElecNet/M/Name=M", "CoupledElecNet/M/CoupledLength=7", "CoupledElecNet/M/Cm=0.5",
-                     "CoupledElecNet/M/Lm=0"}),
+    EXPECT_EQ((Lines{"CoupledElecNet/M/Name=M", "CoupledElecNet/M/CoupledLength=7", "CoupledElecNet/M/Cm=0.5"}),
               SaveModified("^CoupledElecNet/M"));
 }
 

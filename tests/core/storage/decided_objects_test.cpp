@@ -291,6 +291,27 @@ TEST(Decisions, StayWithRenamedPinsOfRenamedComponentsThatAreDrawnAgain)
     EXPECT_EQ(name, sessions.Begin(BoardOf({{2, "R1"}})).Get<DVQ_BeoPin>(2).GetName());
 }
 
+// It begins with what the component was called when the user gave it.
+TEST(Decisions, LeaveAPinItsNameAlsoAfterASessionWithoutIt)
+{
+    const Sessions::Board board = BoardOf({{1, "R1"}});
+    for (const auto& [isPinFirst, name] : {std::pair{true, "R1.A"}, {false, "mine.A"}})
+        for (const bool areLasting : {true, false}) {
+            Sessions sessions(areLasting);
+            auto component = sessions.Begin(board).Get<DVQ_BeoComponent>(1);
+            auto pin = sessions.design->Get<DVQ_BeoPin>(1);
+            if (isPinFirst)
+                pin.SetName("A");
+            component.SetName("mine");
+            if (!isPinFirst)
+                pin.SetName("A");
+            sessions.Save();
+            sessions.Begin();
+            sessions.Save();
+            EXPECT_EQ(name, sessions.Begin(board).Get<DVQ_BeoPin>(1).GetName());
+        }
+}
+
 // A group can't lie in its own member.
 TEST(Decisions, OnGroupsGiveWayToAClientThatTurnsThemRound)
 {

@@ -168,12 +168,9 @@ void Decided::Restore(const Sort& sort, const std::string& path, const RandomBoa
 
 void Decided::PutWaitingFirst()
 {
-    std::stable_partition(m_all.begin(), m_all.end(), [](const Decision& each) {
-        if (!each.then)
-            return false;
-        // A pin's name begins with that of its component, as this was called by then.
-        return each.kind != Decision::NewName || each.then->things.at(each.thing).sort != &Pin;
-    });
+    // A name keeps its turn: that of a pin begins with that of its component, as this was called by then.
+    std::stable_partition(m_all.begin(), m_all.end(),
+                          [](const Decision& each) { return each.then && each.kind != Decision::NewName; });
 }
 
 void Decided::AddListed(const RandomBoard& now)

@@ -7,6 +7,7 @@
 #include "schema/models/CompModel.h"
 #include "schema/models/CompPinModelDeviceSelector.h"
 #include "schema/verification/GoHazardRule.h"
+#include "tests/core/whole/places.h"
 
 #include <memory>
 
@@ -32,51 +33,6 @@ template <class T> T Own(const std::string& name, const Design& design)
         own.SetName(name.c_str());
     }
     return own;
-}
-
-const ChildFacts& RelationOf(const Handle& parent, const Handle& child)
-{
-    return *std::ranges::find_if(parent.GetFacts().children, [&](const ChildFacts& relation) {
-        return std::ranges::find(relation.types, &child.GetFacts()) != relation.types.end();
-    });
-}
-
-// The child itself, or the links between the two.
-std::vector<cHandle> HeldIn(const Handle& parent, const Handle& child)
-{
-    const ChildFacts& relation = RelationOf(parent, child);
-    std::vector<cHandle> held = ChildrenOf<cHandle>(parent, *relation.id);
-    std::erase_if(held, [&](const cHandle& each) {
-        return child.GetHandle() != (relation.link ? each.GetHandle()->GetParent(relation.farEnd) : each.GetHandle());
-    });
-    return held;
-}
-
-// False where the child is there already.
-bool MoveTo(Handle& parent, Handle& child)
-{
-    const ChildFacts& relation = RelationOf(parent, child);
-    if (!HeldIn(parent, child).empty())
-        return false;
-    if (relation.include)
-        relation.include(parent, child);
-    else if (relation.link)
-        Link({*relation.id, *relation.farEnd, *relation.link->id}, *parent.GetHandle(), *child.GetHandle());
-    else
-        parent.GetHandle()->Include(relation.id, child.GetHandle());
-    return true;
-}
-
-bool TakeOut(Handle& parent, Handle& child)
-{
-    const ChildFacts& relation = RelationOf(parent, child);
-    const std::vector<cHandle> held = HeldIn(parent, child);
-    for (const cHandle& each : held)
-        if (relation.link)
-            each.GetHandle()->Delete();
-        else
-            parent.GetHandle()->Exclude(relation.id, child.GetHandle());
-    return !held.empty();
 }
 
 void MakeOwn(const Decision& decision, Handle* owner, const Design& design)

@@ -42,25 +42,29 @@ static Snapshot Described(const Design& design, bool isFromFiles)
     return lines;
 }
 
+// Answers how the sessions of a story differ from that, if they do.
+static std::string Play(unsigned seed)
+{
+    Story story(seed);
+    for (int session = 0; session < 4; ++session) {
+        story.Open();
+        if (!story.IsClear())
+            break;
+        const std::string differences = Differences(Described(*story.Expected(), story.IsFromFiles()),
+                                                    Described(story.Present(), story.IsFromFiles()));
+        if (!differences.empty())
+            return "seed " + std::to_string(seed) + ", session " + std::to_string(session) + ": " + story.text + '\n' +
+                   differences;
+        story.Work();
+        story.Save();
+    }
+    return "";
+}
+
 TEST(Decisions, AreCarriedThroughSessions)
 {
     constexpr unsigned Seeds = 48;
     const unsigned first = Seeds * unsigned(GTEST_FLAG_GET(random_seed));
-    for (unsigned seed = first; seed < first + Seeds; ++seed) {
-        Story story(seed);
-        for (int session = 0; session < 4; ++session) {
-            story.Open();
-            if (!story.IsClear())
-                break;
-            const std::string differences = Differences(Described(*story.Expected(), story.IsFromFiles()),
-                                                        Described(story.Present(), story.IsFromFiles()));
-            if (!differences.empty()) {
-                ADD_FAILURE() << "seed " << seed << ", session " << session << ": " << story.text << '\n'
-                              << differences;
-                break;
-            }
-            story.Work();
-            story.Save();
-        }
-    }
+    for (unsigned seed = first; seed < first + Seeds; ++seed)
+        EXPECT_EQ("", Play(seed));
 }

@@ -119,6 +119,7 @@ void Story::Save()
     EXPECT_TRUE(board.Save(m_folder / "board.xml") && decisions.Save(m_folder / "decisions.xml"));
     m_isFromFiles = m_chance.Below(3) == 0 && IsWholeInFiles();
     m_decided.Save(m_sent, m_isFromFiles);
+    m_own.Save(m_sent);
 }
 
 std::unique_ptr<Design> Story::Expected() const
@@ -129,6 +130,7 @@ std::unique_ptr<Design> Story::Expected() const
     expected->OnEndLoad();
     for (const Decision& decision : m_decided.All())
         ::Decide(decision, m_sent, *expected);
+    m_own.MakeIn(*expected);
     expected->OnEndLoad();
     return expected;
 }

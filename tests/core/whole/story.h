@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tests/core/whole/decided.h"
+#include "tests/core/whole/own_things.h"
 #include "tests/folder.h"
 
 #include <memory>
@@ -15,7 +16,7 @@ public:
     void Work();
     void Save();
     // Whether the rules tell what becomes of all decisions.
-    bool IsClear() const { return !m_decided.HasDouble(m_sent); }
+    bool IsClear() const { return !m_decided.HasDouble(m_sent) && !m_own.HasDouble(m_sent); }
 
     const client::Design& Present() const { return *m_design; }
     // As if the same were decided directly on what clients have sent.
@@ -57,6 +58,7 @@ private:
     const int m_steps; // at most, in one go; the first stories are the shortest
     BoardClient m_client;
     Decided m_decided;
+    OwnThings m_own;
     std::set<Sender> m_there;
     RandomBoard m_sent; // in this session
     bool m_isFromFiles = false;

@@ -7,7 +7,7 @@ void Story::Work()
 {
     text += "\n  then: ";
     for (int steps = m_chance.Below(m_steps); steps > 0; --steps)
-        switch (m_chance.Below(10)) {
+        switch (m_chance.Below(12)) {
         case 0:
             TakeBack();
             break;
@@ -20,6 +20,11 @@ void Story::Work()
         case 3:
         case 4:
             Restore();
+            break;
+        case 5:
+        case 6:
+            for (int more = m_chance.Below(2 * m_steps); more >= 0; --more)
+                text += m_own.Work(*m_design, m_chance);
             break;
         default:
             Decide();

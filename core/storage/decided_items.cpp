@@ -114,7 +114,7 @@ SYS_String DecidedItems::Make(const Name& name)
         made.SetIntAttribute("beside", 1);
     if (!name.isSent)
         made.GetChild("Name", true)->SetStringAttribute("value", name.name);
-    if (isQualified ? name.isSent && !owner.empty() : !name.key.empty() && !StorageTable::Of(name.type).owners.empty())
+    if (isQualified ? !owner.empty() : !name.key.empty() && !StorageTable::Of(name.type).owners.empty())
         made.SetStringAttribute("owner", isQualified ? owner : SYS_String(end));
     return item;
 }

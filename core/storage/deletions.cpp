@@ -22,7 +22,7 @@ static void LeaveParts(iDBObject& owner)
 {
     for (const ChildFacts& relation : StorageTable::Of(owner).type.children)
         ForChildren(owner, relation.id, [&](iDBObject& child) {
-            if (SavedOwnerOf(StorageTable::Of(child), child) == &owner && IsKnownToClients(owner) &&
+            if (PresentOwnerOf(StorageTable::Of(child), child) == &owner && IsKnownToClients(owner) &&
                 !IsKnownToClients(child))
                 SetClientOwner(child, owner);
         });

@@ -579,6 +579,35 @@ TEST(ObjectsOfUsers, AreBackOnWhatAClientTakesAwayAndBringsBackLater)
     EXPECT_EQ(1, sessions.design->GetCount(&Design::DBUID_FeoSymbolInstance));
 }
 
+template <class Part, class Owner> static void ExpectToShareItsFate(void (Owner::*include)(Part&))
+{
+    SCOPED_TRACE(Part::Facts.name);
+    Sessions sessions;
+    const auto isThere = [&](const Sessions::Board& board) {
+        const Design& design = sessions.Begin(board);
+        Part part;
+        while (part.GetNext(&design) && !part.GetName().ends_with("made")) {
+        }
+        sessions.Save();
+        return part.IsValid();
+    };
+    auto made = Make<Part>(sessions.Begin(SmallDesign()), "made");
+    (sessions.design->Get<Owner>(1).*include)(made);
+    sessions.Save();
+    EXPECT_FALSE(isThere({}));
+    EXPECT_TRUE(isThere(SmallDesign()));
+    Delete<Owner>(*sessions.design, 1);
+    sessions.Save();
+    EXPECT_FALSE(isThere({}));
+    EXPECT_FALSE(isThere(SmallDesign()));
+}
+
+TEST(ObjectsOfUsers, AreThereOnlyWithWhatTheyBelongTo)
+{
+    ExpectToShareItsFate(&DVQ_BeoComponent::IncludeBeoPin);
+    ExpectToShareItsFate(&DVQ_FeoSheet::IncludeFeoSymbolInstance);
+}
+
 TEST(ObjectsOfUsers, LeaveWhatIsMissingWhereItsClientHasItWhenTheyAreDeleted)
 {
     const DVQ_UID group = Uid<DVQ_GoHazardRule>(1), rule = Uid<DVQ_GoHazardRule>(2);

@@ -36,6 +36,9 @@ void Decided::LoadAgain(const RandomBoard& now)
 
 void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
 {
+    for (const Decision& each : m_all)
+        if (each.own && !each.then)
+            each.own->isBeside |= HasNamesake(*each.own, now);
     AddListed(now);
     PutWaitingFirst();
     // With a deleted thing goes what users have decided on its parts. Only the file of the whole design still has that.
@@ -79,8 +82,6 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
     case Decision::Value:
     case Decision::Lock:
         return sort.value;
-    case Decision::Own:
-        return sort.type.Child("GoAttribute");
     case Decision::Model:
     case Decision::Selection:
         return &sort == &Component;
@@ -113,7 +114,7 @@ void Decided::Add(const Decision& decision, const RandomBoard& now)
         return each.kind == Decision::Move || each.kind == Decision::Group;
     };
     Drop([&](const Decision& each) {
-        const bool isPart = each.kind == Decision::Own && each.sort != &Attribute;
+        const bool isPart = each.kind == Decision::Own && !each.own->IsAttribute();
         const bool isSame = decision.IsAboutList() && each.IsAboutList() && each.target == decision.target;
         if (decision.kind == Decision::Deletion && each.IsAboutList() && each.target == decision.thing)
             return true;
@@ -139,7 +140,15 @@ std::optional<Decision> Decided::Replace(int thing, const std::string& text, con
     // Components need pins, and findings come from runs.
     if (&sort == &Component || &sort == &Pin || &sort == &Finding || deleted.name.empty() || IsDeleted(owner, now))
         return {};
-    return m_all.emplace_back(Decision{Decision::Own, owner, text, 0, deleted.name, &sort});
+    const auto own = std::make_shared<OwnThing>(OwnThing{&sort, deleted.name, text});
+    return m_all.emplace_back(Decision{Decision::Own, owner, text, 0, own});
+}
+
+void Decided::Place(const std::shared_ptr<OwnThing>& own, int thing)
+{
+    std::erase_if(m_all, [&](const Decision& each) { return each.own == own; });
+    if (thing)
+        m_all.push_back({Decision::Own, thing, "", 0, own});
 }
 
 std::optional<Decision> Decided::TakeBack(int thing)
@@ -212,12 +221,18 @@ bool Decided::IsWithin(int number, int owner, const RandomBoard& now) const
 
 bool Decided::HasDouble(const RandomBoard& now) const
 {
-    return std::ranges::any_of(m_all, [&](const Decision& own) {
-        return own.kind == Decision::Own && !own.then && std::ranges::any_of(now.things, [&](const auto& each) {
-                   const auto& [number, thing] = each;
-                   return thing.sort == own.sort && thing.name == own.name && OwnerOf(number, now) == own.thing &&
-                          !IsDeleted(number, now);
-               });
+    return std::ranges::any_of(m_all, [&](const Decision& each) {
+        return each.kind == Decision::Own && !each.then && !each.own->isBeside && HasNamesake(*each.own, now);
+    });
+}
+
+bool Decided::HasNamesake(const OwnThing& own, const RandomBoard& now) const
+{
+    const auto place = std::ranges::find(m_all, &own, [](const Decision& each) { return each.own.get(); });
+    const int owner = place == m_all.end() || place->then ? 0 : place->thing;
+    return std::ranges::any_of(now.things, [&](const auto& each) {
+        const auto& [number, thing] = each;
+        return thing.sort == own.sort && thing.name == own.ShortName() && OwnerOf(number, now) == owner;
     });
 }
 
@@ -276,7 +291,7 @@ void Decided::OnGone(const std::vector<int>& numbers, const RandomBoard& before)
     for (Decision& each : m_all)
         if (!each.then && (isGone(each.thing) || isGone(each.target))) {
             each.then = each.last = saved;
-            each.isLeftOver = isGone(each.thing) ? each.kind == Decision::Own && each.sort == &Symbol
+            each.isLeftOver = isGone(each.thing) ? each.kind == Decision::Own && each.own->StaysAlone()
                                                  : each.kind == Decision::Move || each.kind == Decision::Net;
         }
 }

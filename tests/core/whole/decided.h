@@ -18,6 +18,8 @@ public:
     void Add(const Decision& decision, const RandomBoard& now);
     // The user makes another one of the name in place of a deleted thing, if that makes sense.
     std::optional<Decision> Replace(int thing, const std::string& text, const RandomBoard& now);
+    // From now on the own one lies in the thing, if any.
+    void Place(const std::shared_ptr<OwnThing>& own, int thing);
     // The one value that users have given the thing, if it can be taken back.
     std::optional<Decision> TakeBack(int thing);
     // The deletions of all that have the path.
@@ -25,6 +27,7 @@ public:
 
     // Whether a client sends one of the name that a user has given one of his own.
     bool HasDouble(const RandomBoard& now) const;
+    bool HasNamesake(const OwnThing& own, const RandomBoard& now) const;
     bool HasRestored() const { return std::ranges::any_of(m_all, &Decision::isTakenBack); }
     // Whether something belongs to nothing, since a client has taken away where a user had moved it, or has sent alone
     // what a user had deleted.

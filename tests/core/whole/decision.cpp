@@ -14,8 +14,6 @@
 using namespace client;
 using namespace sdb;
 
-namespace {
-
 std::unique_ptr<Handle> Find(int number, const RandomBoard& board, const Design& design)
 {
     if (!board.things.contains(number))
@@ -23,6 +21,8 @@ std::unique_ptr<Handle> Find(int number, const RandomBoard& board, const Design&
     std::unique_ptr<Handle> object(board.things.at(number).sort->type.makeHandle());
     return object->FindByUID(board.Uid(number).id, &design) ? std::move(object) : nullptr;
 }
+
+namespace {
 
 // The host's own of the name; made if need be.
 template <class T> T Own(const std::string& name, const Design& design)
@@ -33,18 +33,6 @@ template <class T> T Own(const std::string& name, const Design& design)
         own.SetName(name.c_str());
     }
     return own;
-}
-
-void MakeOwn(const Decision& decision, Handle* owner, const Design& design)
-{
-    const TypeFacts& type = decision.sort->type;
-    AnyHandle own(type, nullptr);
-    own.Create(&design);
-    own.SetValue(*type.Property("Name"), SYS_String(decision.name));
-    if (decision.sort->value)
-        own.SetValue(*type.Property(decision.sort->value), SYS_String(decision.text));
-    if (owner)
-        MoveTo(*owner, own);
 }
 
 // Of a decision that waits, the object isn't there.
@@ -79,7 +67,7 @@ std::string Decision::Tell(const RandomBoard& board) const
 {
     const char* const kinds[] = {"value",  "lock",     "name",     "own",  "model", "selector", "group",
                                  "put in", "take out", "coupling", "move", "net",   "deletion"};
-    return std::string(kinds[kind]) + ' ' + name + ' ' + text + " on " + board.Tell(thing) +
+    return std::string(kinds[kind]) + ' ' + (own ? own->Tell() : text) + " on " + board.Tell(thing) +
            (target ? " to " + board.Tell(target) : "") + "; ";
 }
 
@@ -89,8 +77,11 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
     const std::unique_ptr<Handle> target = decision.then ? nullptr : Find(decision.target, board, design);
     if (decision.IsAboutOwn())
         PutIntoOwn(decision, object.get(), design);
-    if (decision.kind == Decision::Own && (object || decision.isLeftOver || decision.sort->owners.empty()))
-        MakeOwn(decision, object.get(), design);
+    if (decision.kind == Decision::Own && (object || decision.isLeftOver || decision.own->sort->owners.empty())) {
+        AnyHandle made = Make(*decision.own, design);
+        if (object)
+            MoveTo(*object, made);
+    }
     if (!object)
         return false;
 

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "tests/core/whole/random_board.h"
-
-#include <memory>
+#include "tests/core/whole/own_thing.h"
 
 // A change that a user makes to one thing.
 struct Decision {
@@ -12,12 +10,10 @@ struct Decision {
     int thing;
     std::string text;
     int target = 0; // where it moves to, what it is put into or taken out of, or the other signal
-    // Of the host's own that is made: a note on the thing, or what takes the place of a deleted one, within the thing.
-    std::string name = "";
-    const Sort* sort = &Attribute;
-    bool isTakenBack = false; // from the next session on
-    bool isSentAgain = false; // by the client, in this session
-    bool isLeftOver = false;  // in the design, since a client has taken away where it was
+    std::shared_ptr<OwnThing> own = nullptr; // which lies in the thing
+    bool isTakenBack = false;                // from the next session on
+    bool isSentAgain = false;                // by the client, in this session
+    bool isLeftOver = false;                 // in the design, since a client has taken away where it was
     // While it waits: the board of its thing and target, and that of the last save.
     std::shared_ptr<const RandomBoard> then = nullptr;
     std::shared_ptr<const RandomBoard> last = nullptr;
@@ -30,6 +26,9 @@ struct Decision {
     bool IsAboutList() const { return kind == PutIn || kind == TakeOut; }
     std::string Tell(const RandomBoard& board) const;
 };
+
+// Null when it isn't there.
+std::unique_ptr<sdb::Handle> Find(int number, const RandomBoard& board, const client::Design& design);
 
 // Whether the user can decide so on what bears the UIDs of the board. Of a decision that waits, only what the host has
 // made for it is there.

@@ -66,5 +66,6 @@ TEST(Decisions, AreCarriedThroughSessions)
     constexpr unsigned Seeds = 48;
     const unsigned first = Seeds * unsigned(GTEST_FLAG_GET(random_seed));
     for (unsigned seed = first; seed < first + Seeds; ++seed)
-        EXPECT_EQ("", Play(seed));
+        if (const std::string failure = Play(seed); !failure.empty())
+            ADD_FAILURE() << failure;
 }

@@ -7,7 +7,7 @@
 #include <set>
 
 // Who sends a part of the design.
-enum class Sender { Layout, Verification, Constraints, Schematic };
+enum class Sender { Layout, Verification, Constraints, Schematic, Nobody };
 
 struct Sort {
     const sdb::TypeFacts& type;

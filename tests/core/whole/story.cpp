@@ -40,6 +40,13 @@ void Story::Open()
     m_design->OnEndLoad();
 }
 
+bool Story::IsClear() const
+{
+    return !m_decided.HasDouble(m_sent) && std::ranges::none_of(m_own, [&](const auto& own) {
+        return !own->isPlaced && !own->isBeside && m_decided.HasNamesake(*own, m_sent);
+    });
+}
+
 void Story::CallLasting(const std::set<const Sort*>& sorts)
 {
     m_design->SetLastingUIDs(sorts.size() == AllSorts.size());
@@ -118,8 +125,8 @@ void Story::Save()
     m_design->Save(decisions.GetRoot(), true);
     EXPECT_TRUE(board.Save(m_folder / "board.xml") && decisions.Save(m_folder / "decisions.xml"));
     m_isFromFiles = m_chance.Below(3) == 0 && IsWholeInFiles();
+    RememberOwn();
     m_decided.Save(m_sent, m_isFromFiles);
-    m_own.Save(m_sent);
 }
 
 std::unique_ptr<Design> Story::Expected() const
@@ -130,7 +137,9 @@ std::unique_ptr<Design> Story::Expected() const
     expected->OnEndLoad();
     for (const Decision& decision : m_decided.All())
         ::Decide(decision, m_sent, *expected);
-    m_own.MakeIn(*expected);
+    for (const auto& own : m_own)
+        if (!own->isPlaced && (!own->owner || Find(*own->owner, *expected).IsValid()))
+            Make(*own, *expected);
     expected->OnEndLoad();
     return expected;
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "tests/core/whole/decided.h"
-#include "tests/core/whole/own_things.h"
 #include "tests/folder.h"
 
 #include <memory>
@@ -16,7 +15,7 @@ public:
     void Work();
     void Save();
     // Whether the rules tell what becomes of all decisions.
-    bool IsClear() const { return !m_decided.HasDouble(m_sent) && !m_own.HasDouble(m_sent); }
+    bool IsClear() const;
 
     const client::Design& Present() const { return *m_design; }
     // As if the same were decided directly on what clients have sent.
@@ -44,21 +43,35 @@ private:
     void GoOn();
     void ReceiveAgain();
 
+    // With things of the user's own, which each session has as he has left them.
+    void WorkOnOwn();
+    std::string AnyOwnName();
+    void MakeOwn(const Sort& sort, const std::string& name);
+    void RenameOwn(OwnThing& own, const std::string& name);
+    void PassOwnNamesOn(OwnThing& first);
+    // In another one, or in something that clients send.
+    std::pair<std::shared_ptr<OwnThing>, int> AnyPlace(const OwnThing& own);
+    void PutOwn(const std::shared_ptr<OwnThing>& own, const std::shared_ptr<OwnThing>& owner, int thing);
+    void MoveOwn(const std::shared_ptr<OwnThing>& own);
+    void DeleteOwn(const std::shared_ptr<OwnThing>& own);
+    void RememberOwn();
+
     // What no story tries, since the pages tell users of it.
-    bool IsTooEarly(const Decision& decision) const;                // before the first load has ended
-    bool LeavesTraces(int number, const RandomBoard& before) const; // when the client changes it
+    bool IsTooEarly(const Decision& decision) const;                     // before the first load has ended
+    bool LeavesTraces(int number, const RandomBoard& before) const;      // when the client changes it
+    bool IsReserved(const OwnThing& own, const std::string& name) const; // for another one of the user's
     bool IsWholeInFiles() const;
 
-    int AnyThere()
+    int AnyThere(const std::function<bool(const Sort&)>& fits = [](const Sort&) { return true; })
     {
-        return m_client.Any([&](const Thing& each) { return m_there.contains(each.sort->sender); });
+        return m_client.Any([&](const Thing& each) { return m_there.contains(each.sort->sender) && fits(*each.sort); });
     }
 
     Chance m_chance;
     const int m_steps; // at most, in one go; the first stories are the shortest
     BoardClient m_client;
     Decided m_decided;
-    OwnThings m_own;
+    std::vector<std::shared_ptr<OwnThing>> m_own;
     std::set<Sender> m_there;
     RandomBoard m_sent; // in this session
     bool m_isFromFiles = false;

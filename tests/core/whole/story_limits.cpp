@@ -61,6 +61,17 @@ bool Story::LeavesTraces(int number, const RandomBoard& before) const
     return isThere && (staysThere || (isDeleted(thing.owner) && !isDeleted(number)));
 }
 
+bool Story::IsReserved(const OwnThing& own, const std::string& name) const
+{
+    return std::ranges::any_of(m_own, [&](const auto& each) {
+        if (each->sort != own.sort || each->ShortName() != name)
+            return false;
+        // Without a value only the name tells two apart, and of two pins with one name, the one that waits gets
+        // another.
+        return !own.sort->value || (own.sort == &Pin && !Find(*each, *m_design).IsValid());
+    });
+}
+
 bool Story::IsWholeInFiles() const
 {
     // Of what was taken back, a file knows nothing.

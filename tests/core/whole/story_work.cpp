@@ -24,7 +24,7 @@ void Story::Work()
         case 5:
         case 6:
             for (int more = m_chance.Below(2 * m_steps); more >= 0; --more)
-                text += m_own.Work(*m_design, m_chance);
+                WorkOnOwn();
             break;
         default:
             Decide();
@@ -38,9 +38,8 @@ void Story::Decide(bool isComplete)
         return;
     using enum Decision::Kind;
     const Sort& sort = *m_sent.things.at(thing).sort;
-    Decision decision{
-        m_chance.Any({Value, Value, Lock, NewName, Own, Model, Selection, Group, Coupling, Move, Deletion}), thing,
-        m_chance.NewText("d")};
+    Decision decision{m_chance.Any({Value, Value, Lock, NewName, Model, Selection, Group, Coupling, Move, Deletion}),
+                      thing, m_chance.NewText("d")};
     if (sort.canBeInSeveral && m_chance.Below(2)) {
         decision.kind = m_chance.Any({PutIn, TakeOut});
         decision.target = m_client.AnyOf(sort.places);
@@ -49,8 +48,6 @@ void Story::Decide(bool isComplete)
     }
     if (!isComplete && IsTooEarly(decision))
         return;
-    if (decision.kind == Own)
-        decision.name = "Note " + decision.text;
     if (decision.kind == Move && &sort == &Pin && m_chance.Below(2))
         decision.kind = Decision::Net;
     if (decision.kind == Decision::Net)

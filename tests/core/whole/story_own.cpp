@@ -1,0 +1,137 @@
+// What users do with things of their own.
+
+#include "schema/common/children.h"
+#include "tests/core/whole/places.h"
+#include "tests/core/whole/story.h"
+
+using sdb::AnyHandle;
+using Own = std::shared_ptr<OwnThing>;
+
+void Story::WorkOnOwn()
+{
+    const Own own = m_own.empty() ? nullptr : m_own[m_chance.Below(int(m_own.size()))];
+    if (!own || m_chance.Below(3) == 0)
+        return MakeOwn(*OwnSorts[m_chance.Below(int(OwnSorts.size()))], AnyOwnName());
+    if (!Find(*own, *m_design).IsValid()) // it waits
+        return;
+    switch (m_chance.Below(4)) {
+    case 0:
+        return RenameOwn(*own, AnyOwnName());
+    case 1:
+        return PassOwnNamesOn(*own);
+    case 2:
+        return MoveOwn(own);
+    default:
+        return DeleteOwn(own);
+    }
+}
+
+std::string Story::AnyOwnName()
+{
+    return m_chance.Any<std::string>({"A", "B", "C", "Spacing", "Value"});
+}
+
+void Story::MakeOwn(const Sort& sort, const std::string& name)
+{
+    const Own own = std::make_shared<OwnThing>(OwnThing{&sort, "", m_chance.NewText("o")});
+    const auto [owner, thing] = AnyPlace(*own);
+    if (!owner && !thing && own->IsAttribute())
+        return;
+    own->name = own->value; // for now, since some types refuse a name that another object bears
+    Make(*own, *m_design);
+    PutOwn(own, owner, thing);
+    m_own.push_back(own);
+    text += "makes " + own->Tell() + "; ";
+    RenameOwn(*own, name);
+}
+
+void Story::RenameOwn(OwnThing& own, const std::string& name)
+{
+    AnyHandle object = Find(own, *m_design);
+    if (IsReserved(own, name) || !object.SetValue(*own.sort->type.Property("Name"), qor_ns::SYS_String(name)))
+        return;
+    text += "calls " + own.Tell();
+    own.name = object.GetName();
+    text += ' ' + own.name + "; ";
+}
+
+// Each of one sort takes the name of the one before it.
+void Story::PassOwnNamesOn(OwnThing& first)
+{
+    std::string freed = first.ShortName();
+    RenameOwn(first, m_chance.NewText("N"));
+    for (const Own& own : m_own)
+        if (own->sort == first.sort && own.get() != &first && Find(*own, *m_design).IsValid()) {
+            const std::string name = own->ShortName();
+            RenameOwn(*own, freed);
+            freed = name;
+        }
+    RenameOwn(first, freed);
+}
+
+std::pair<Own, int> Story::AnyPlace(const OwnThing& own)
+{
+    const auto holds = [&](const Sort& sort) {
+        return own.IsAttribute() ? sort.type.Child("GoAttribute") != nullptr
+                                 : std::ranges::count(own.sort->owners, &sort) > 0;
+    };
+    if (const int thing = m_chance.Below(2) ? AnyThere(holds) : 0; thing && !m_decided.IsDeleted(thing, m_sent))
+        return {nullptr, thing};
+    std::vector<Own> owners;
+    for (const Own& each : m_own) {
+        if (each.get() == &own) // only older ones, so that nothing comes to lie in itself
+            break;
+        if (holds(*each->sort) && Find(*each, *m_design).IsValid())
+            owners.push_back(each);
+    }
+    return {owners.empty() ? nullptr : owners[m_chance.Below(int(owners.size()))], 0};
+}
+
+void Story::PutOwn(const Own& own, const Own& owner, int thing)
+{
+    AnyHandle object = Find(*own, *m_design);
+    if (owner) {
+        AnyHandle place = Find(*owner, *m_design);
+        MoveTo(place, object);
+    } else if (thing) {
+        MoveTo(*Find(thing, m_sent, *m_design), object);
+    }
+    own->owner = owner;
+    own->isPlaced = thing;
+    m_decided.Place(own, thing);
+}
+
+void Story::MoveOwn(const Own& own)
+{
+    const auto [owner, thing] = AnyPlace(*own);
+    if (!owner && !thing)
+        return;
+    text += "moves " + own->Tell() + " to " + (owner ? owner->Tell() : m_sent.Tell(thing)) + "; ";
+    PutOwn(own, owner, thing);
+}
+
+// A new one may take its name.
+void Story::DeleteOwn(const Own& own)
+{
+    text += "deletes " + own->Tell() + "; ";
+    AnyHandle object = Find(*own, *m_design);
+    DeleteWithAttributes(object);
+    m_decided.Place(own, 0);
+    std::erase(m_own, own);
+    for (const Own& part : m_own)
+        if (part->owner == own && !part->IsAttribute())
+            part->owner = nullptr;
+    if (m_chance.Below(2))
+        MakeOwn(*own->sort, own->ShortName());
+}
+
+void Story::RememberOwn()
+{
+    // With it have gone its attributes, and theirs.
+    std::erase_if(m_own, [&](const Own& own) { return own->owner && !std::ranges::count(m_own, own->owner); });
+    for (const Own& own : m_own)
+        if (const AnyHandle object = Find(*own, *m_design); object.IsValid()) {
+            own->name = object.GetName(); // a component may have passed its name on
+            own->isBeside |= !own->isPlaced && m_decided.HasNamesake(*own, m_sent);
+        }
+}

@@ -79,10 +79,8 @@ public:
             return m_view.design.GetObject()->GetByKnownName(m_table.type.id, sought.name.c_str());
         }
         iDBObject* only = nullptr;
-        bool hasOwn = false; // of the host
         for (int count = 0; const auto& [key, object, isSent] : Called(sought)) {
             const bool isOwn = object && HasOwnKey(*object);
-            hasOwn |= isOwn;
             if (isOwn || !(object || isSent))
                 continue;
             if (++count > 1)
@@ -91,7 +89,7 @@ public:
         }
         const auto uid = only ? ClientUIDOf(*only) : std::nullopt;
         const bool wasThere = sought.goesByUID && uid && m_formerUIDs.Holds(*uid);
-        return wasThere || (only && !hasOwn && HadNamesakes(m_table, *only)) ? nullptr : only;
+        return wasThere || (only && HadNamesakes(m_table, *only)) ? nullptr : only;
     }
 
     // What the host has made anew, a client sends by now, or a former document has without a key.

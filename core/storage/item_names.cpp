@@ -2,7 +2,9 @@
 
 #include "core/storage/own_keys.h"
 
+#include <algorithm>
 #include <functional>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -100,13 +102,22 @@ private:
         });
     }
 
+    // The mark of one that clients know tells that they call several alike, so the host's own don't count there.
     void NameOthers()
     {
+        const auto isKnown = [](const iDBObject* object) { return IsKnownToClients(*object); };
+        const auto own = std::ranges::stable_partition(m_others, isKnown).begin();
+        NameAll({m_others.begin(), own});
+        NameAll({own, m_others.end()});
+    }
+
+    void NameAll(std::span<iDBObject*> objects)
+    {
         std::unordered_map<std::string, int> bearers;
-        for (iDBObject* object : m_others)
+        for (iDBObject* object : objects)
             if (IsDue(*object))
                 ++bearers[PathOf(m_table, *object)];
-        for (iDBObject* object : m_others) {
+        for (iDBObject* object : objects) {
             const std::string name = IsDue(*object) ? FreeName(*object, bearers) : "";
             SetItemSaved(*object, name);
             if (iStorageItem* former = Item(name))

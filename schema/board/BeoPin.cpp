@@ -49,23 +49,30 @@ static EPinType PinTypeOf(EBeePinChainedType type)
 }
 
 // What a user calls the pin stays, behind the name that the component has by now.
-[[gnu::cold]] static void MoveUsersName(DVQ_BeoPin& pin, const SYS_String& clientName,
+[[gnu::cold]] static void MoveUsersName(DVQ_BeoPin& pin, std::initializer_list<SYS_String> formerComponents,
+                                        const SYS_String& component)
+{
+    SYS_String name = pin.GetName();
+    for (const SYS_String& former : formerComponents)
+        if (name.starts_with(former + ".")) {
+            name.replace(0, former.size(), component);
+            break;
+        }
+    const Authorship nobody(Author::Nobody);
+    pin.SetNameDirect(IsOfAnother(pin, name) ? SYS_String(name + SuffixFor(pin, name)) : name);
+}
+
+// The client has another name for it, which follows the component, too.
+[[gnu::cold]] static void MoveBothNames(DVQ_BeoPin& pin, const SYS_String& clientName,
                                         const SYS_String& formerComponent, const SYS_String& component)
 {
     const SYS_String end("." + pin.SDB_BeoPin::GetShortName()); // after a load from a file, the user's
     const std::size_t length = clientName.starts_with(formerComponent + ".") ? formerComponent.size()
                                : clientName.ends_with(end)                   ? clientName.size() - end.size()
                                                                              : clientName.rfind('.');
-    SYS_String name = pin.GetName();
-    for (const SYS_String& former : {formerComponent, SYS_String(clientName.substr(0, length))})
-        if (name.starts_with(former + ".")) {
-            name.replace(0, former.size(), component);
-            break;
-        }
     const SYS_String behind = length < clientName.size() ? SYS_String(clientName.substr(length)) : end;
     Note::Write(pin, ClientNameID(), SYS_String(component + behind));
-    const Authorship nobody(Author::Nobody);
-    pin.SetNameDirect(IsOfAnother(pin, name) ? SYS_String(name + SuffixFor(pin, name)) : name);
+    MoveUsersName(pin, {formerComponent, SYS_String(clientName.substr(0, length))}, component);
 }
 
 void DVQ_BeoPin::UpdatePinName(const SYS_String& formerComponent)
@@ -76,9 +83,11 @@ void DVQ_BeoPin::UpdatePinName(const SYS_String& formerComponent)
     // A pin that is sent again keeps the name that it had, also when a user has renamed the component since.
     SYS_String name = KnownNameOf(*component.GetHandle());
     if (const auto clientName = Note::Read<SYS_String>(*this, ClientNameID()); !clientName.empty())
-        return MoveUsersName(*this, clientName, formerComponent, name);
+        return MoveBothNames(*this, clientName, formerComponent, name);
 
     SYS_String shortName = SDB_BeoPin::GetShortName();
+    if (shortName.empty() && !GetName().empty()) // no client has named it
+        return MoveUsersName(*this, {formerComponent}, name);
     if (shortName.find('.') != shortName.npos)
         SetShortName(shortName = WithoutComponent(*this, shortName, component));
     // Until the component's name arrives, a suffix would stay for a clash that is none.

@@ -565,6 +565,17 @@ TEST(ObjectsOfUsers, AreToldFromTheClientsOfTheirNamesInFiles)
     EXPECT_FALSE(sessions.BeginFromFiles().Get<DVQ_BeoNet>(1).IsSensitive());
 }
 
+TEST(ObjectsOfUsers, MakeNoNamesakesOfTheClientsOfTheirNamesInFiles)
+{
+    Sessions sessions;
+    sessions.Begin(Namesakes({1})).Get<DVQ_GoHazardRule>(1).SetAuthor("mine");
+    Make<DVQ_GoHazardRule>(*sessions.design, "Spacing");
+    sessions.Save();
+    sessions.BeginFromFiles();
+    sessions.Save();
+    EXPECT_EQ("mine", sessions.Begin(Namesakes({2})).Get<DVQ_GoHazardRule>(2).GetAuthor());
+}
+
 TEST(ObjectsOfUsers, AreBackOnWhatAClientTakesAwayAndBringsBackLater)
 {
     const Sessions::Board board = {{Uid<DVQ_FeoSheet>(1), {Name("Sheet")}}};

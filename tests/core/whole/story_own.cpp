@@ -131,7 +131,9 @@ void Story::RememberOwn()
     std::erase_if(m_own, [&](const Own& own) { return own->owner && !std::ranges::count(m_own, own->owner); });
     for (const Own& own : m_own)
         if (const AnyHandle object = Find(*own, *m_design); object.IsValid()) {
-            own->name = object.GetName(); // a component may have passed its name on
+            const std::string shortName = own->ShortName();
+            own->name = object.GetName(); // begins with that of its component, which a client may have renamed
+            EXPECT_EQ(shortName, own->ShortName()) << text;
             own->isBeside |= !own->isPlaced && m_decided.HasNamesake(*own, m_sent);
         }
 }

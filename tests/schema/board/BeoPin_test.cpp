@@ -108,6 +108,20 @@ TEST(BeoPin, KeepsWhatAUserCallsItBehindTheNameOfItsComponent)
     }
 }
 
+TEST(BeoPin, OfAUserFollowsItsComponentToo)
+{
+    Design design;
+    design.Receive({Component(1), {Name("U1")}});
+    DVQ_BeoPin pin;
+    pin.Create(&design);
+    design.Get<DVQ_BeoComponent>(1).IncludeBeoPin(pin);
+    pin.SetName("CLK");
+    for (const char* name : {"U1", "U5"}) {
+        design.Receive({Component(1), {Name(name)}});
+        EXPECT_EQ(name + std::string(".CLK"), pin.GetName());
+    }
+}
+
 // Announced by their component they are all alike without a name, and then again with it.
 TEST(BeoPin, FindsAFreeNameAmongThousandsAsFastAsAmongFew)
 {

@@ -198,7 +198,7 @@ void Deletions::Enter(iDBObject& object)
     }
     const auto namesake = known.items.find(item);
     if ((item.empty() || (namesake != known.items.end() && namesake->second.uid)) && uid)
-        item += MarkOf(uid);
+        item = Marked(table, item, *uid);
     if (uid)
         known.byUID[*uid] = item;
     const ClientObject owner = ClientOwnerOf(table, object);

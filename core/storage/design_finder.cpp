@@ -6,6 +6,7 @@
 #include "schema/common/storage/relations.h"
 #include "schema/common/storage/value.h"
 
+#include <algorithm>
 #include <map>
 
 using namespace qor_ns;

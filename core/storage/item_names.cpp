@@ -129,10 +129,7 @@ private:
     std::string FreeName(iDBObject& object, const std::unordered_map<std::string, int>& bearers)
     {
         const std::string path = PathOf(m_table, object);
-        const std::size_t nameEnd = ItemPath(m_table, path).name.size();
-        const auto marked = [&](std::int64_t number) {
-            return path.substr(0, nameEnd) + MarkOf(number) + path.substr(nameEnd);
-        };
+        const auto marked = [&](std::int64_t number) { return Marked(m_table, path, number); };
         const auto uid = SavedUID(object);
         // An attribute of an attribute has another path once its owner has its item.
         const auto sharing = bearers.find(path);

@@ -58,6 +58,12 @@ std::string MarkOf(std::optional<std::int64_t> number)
     return '\n' + (number ? std::to_string(*number) : "");
 }
 
+std::string Marked(const StorageTable& table, const std::string& path, std::int64_t number)
+{
+    const std::size_t nameEnd = ItemPath(table, path).name.size();
+    return path.substr(0, nameEnd) + MarkOf(number) + path.substr(nameEnd);
+}
+
 std::string EndOf(const TypeFacts& ownerType, const SYS_String& ownerItem)
 {
     return std::string("\n") + ownerType.id->key + '\n' + ownerItem.c_str();

@@ -51,6 +51,7 @@ struct Reference {
 
 // What stands behind the name: a mark that tells the object from others of its path, and then the owner.
 std::string MarkOf(std::optional<std::int64_t> number);
+std::string Marked(const StorageTable& table, const std::string& path, std::int64_t number);
 std::string EndOf(const TypeFacts& ownerType, const SYS_String& ownerItem);
 
 struct ItemPath {

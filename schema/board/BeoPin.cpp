@@ -2,6 +2,7 @@
 
 #include "core/notes.h"
 #include "platform/database/known_name.h"
+#include "platform/database/uid.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 
@@ -86,7 +87,7 @@ void DVQ_BeoPin::UpdatePinName(const SYS_String& formerComponent)
         return MoveBothNames(*this, clientName, formerComponent, name);
 
     SYS_String shortName = SDB_BeoPin::GetShortName();
-    if (shortName.empty() && !GetName().empty()) // no client has named it
+    if (shortName.empty() && !IsUIDLocked(*GetHandle())) // no client has sent it
         return MoveUsersName(*this, {formerComponent}, name);
     if (shortName.find('.') != shortName.npos)
         SetShortName(shortName = WithoutComponent(*this, shortName, component));

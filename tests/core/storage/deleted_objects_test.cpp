@@ -213,6 +213,21 @@ TEST(DeletedObjects, AreTakenBackByTheirPathsWithoutAnyOtherDecision)
         }
 }
 
+TEST(DeletedObjects, OfOnePathAreAllTakenBackByIt)
+{
+    const DVQ_UID sheet = Uid<DVQ_FeoSheet>(1);
+    Sessions::Board board = {{sheet, {Name("Sheet")}}};
+    for (const int uid : {1, 2, 3})
+        board.push_back({Uid<DVQ_FeoSymbolInstance>(uid), {Name("I1"), Parent(sheet)}});
+    Sessions sessions;
+    sessions.Begin(board);
+    for (const int uid : {1, 2})
+        Delete<DVQ_FeoSymbolInstance>(*sessions.design, uid);
+    sessions.design->RegisterDeletion("FeoSymbolInstance", "I1\nFeoSheet\nSheet", false);
+    sessions.Save();
+    EXPECT_EQ(3, sessions.Begin(board).GetCount(&Design::DBUID_FeoSymbolInstance));
+}
+
 TEST(DeletedObjects, AreKnownToHaveHadNamesakesAlsoWithinADeletedOwner)
 {
     const auto sheet = [](const std::vector<int>& symbols) {

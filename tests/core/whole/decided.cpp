@@ -34,6 +34,12 @@ void Decided::LoadAgain(const RandomBoard& now)
     Apply(now);
 }
 
+// Whether a client has told it in this session, or where it is.
+static bool IsFresh(int number, const RandomBoard& now)
+{
+    return now.fresh.contains(number) || now.fresh.contains(now.things.at(number).owner);
+}
+
 void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
 {
     for (const Decision& each : m_all)
@@ -58,7 +64,7 @@ void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
     for (Decision& each : m_all) {
         const bool isDone = !each.then && each.thing;
         if (isDone)
-            each.then = each.done && !now.fresh.contains(each.thing) ? each.done : saved;
+            each.then = each.done && !IsFresh(each.thing, now) ? each.done : saved;
         each.isSentAgain = false;
         each.isLeftOver &= !each.target;
         each.done = isDone && each.kind == Decision::Deletion ? each.then : nullptr;

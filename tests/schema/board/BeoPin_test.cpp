@@ -112,13 +112,15 @@ TEST(BeoPin, OfAUserFollowsItsComponentToo)
 {
     Design design;
     design.Receive({Component(1), {Name("U1")}});
-    DVQ_BeoPin pin;
-    pin.Create(&design);
-    design.Get<DVQ_BeoComponent>(1).IncludeBeoPin(pin);
-    pin.SetName("CLK");
-    for (const char* name : {"U1", "U5"}) {
+    for (const char* name : {"CLK", "", ""}) {
+        DVQ_BeoPin pin;
+        pin.Create(&design);
+        design.Get<DVQ_BeoComponent>(1).IncludeBeoPin(pin);
+        pin.SetNameDirect(*name ? "U1.CLK" : "");
+    }
+    for (const std::string name : {"U1", "U5"}) {
         design.Receive({Component(1), {Name(name)}});
-        EXPECT_EQ(name + std::string(".CLK"), pin.GetName());
+        EXPECT_EQ(name + ".CLK ,  ,  ", Names(design));
     }
 }
 

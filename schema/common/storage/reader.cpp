@@ -231,6 +231,8 @@ private:
             return Store(plain, value);
         }
         std::visit([&](const auto& known) { m_object.Assign(property, known); }, value);
+        if (m_wasSent && property.implies) // set at once, it needn't wait any more
+            m_object.SetModified(1, m_table.Find(property.implies)->id);
     }
 
     bool IsRefused(const Entry& entry, Origin origin)

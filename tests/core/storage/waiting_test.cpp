@@ -484,3 +484,20 @@ TEST(Decisions, StayAwayOnceAClientHasSentItsOwnValueWhileAPartWasMissing)
     sessions.Save();
     EXPECT_EQ("USB", sessions.Begin(board).Get<DVQ_BeoDiffPair>(1).GetName());
 }
+
+// The dictionary has an entry of the name only while another attribute bears it.
+TEST(Decisions, LeaveAnAttributeItsNameWhenAClientHasItNoMore)
+{
+    const DVQ_UID net = Uid<DVQ_BeoNet>(1);
+    const Sessions::Board without = {{net, {Name("GND")}}, {Uid<DVQ_GoAttribute>(1), {Name("Value"), Parent(net)}}};
+    Sessions::Board board = without;
+    board.push_back({Uid<DVQ_GoAttribute>(2), {Name("Width"), Parent(net)}});
+    Sessions sessions;
+    sessions.Begin(board).Get<DVQ_GoAttribute>(1).SetName("Width");
+    for (int session = 2; session < 5; ++session) {
+        sessions.Save();
+        sessions.Begin();
+        sessions.Receive(without);
+        EXPECT_EQ("Width", sessions.design->Get<DVQ_GoAttribute>(1).GetName()) << session;
+    }
+}

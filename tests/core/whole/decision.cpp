@@ -96,8 +96,11 @@ bool Decide(const Decision& decision, const RandomBoard& board, Design& design)
             object->SetLocked(1, value.id);
         return true;
     }
-    case Decision::NewName:
-        return object->SetValue(*type.Property("Name"), text);
+    case Decision::NewName: {
+        const SYS_String former = object->GetName();
+        object->SetValue(*type.Property("Name"), text);
+        return object->GetName() != former;
+    }
     case Decision::TakeOut:
         return target && TakeOut(*target, *object);
     case Decision::PutIn:

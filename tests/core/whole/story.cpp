@@ -135,8 +135,16 @@ std::unique_ptr<Design> Story::Expected() const
     for (const auto& [number, thing] : m_sent.things)
         m_sent.Send(number, *expected);
     expected->OnEndLoad();
+    const auto isCalled = [&](Decision renaming, const std::string& name) {
+        renaming.text = name;
+        return ::Decide(renaming, m_sent, *expected);
+    };
     for (const Decision& decision : m_decided.All())
-        ::Decide(decision, m_sent, *expected);
+        if (decision.kind == Decision::NewName) // two may have swapped their names
+            isCalled(decision, "free" + std::to_string(decision.thing));
+    for (const Decision& decision : m_decided.All())
+        if (!::Decide(decision, m_sent, *expected) && decision.kind == Decision::NewName && !decision.then)
+            isCalled(decision, m_sent.things.at(decision.thing).name) || isCalled(decision, decision.text + "_(1)");
     for (const auto& own : m_own)
         if (!own->isPlaced && (!own->owner || Find(*own->owner, *expected).IsValid()))
             Make(*own, *expected);

@@ -37,6 +37,9 @@ private:
 
     // What happens in it.
     void Decide(bool isComplete = true);
+    // Whether the user can decide so.
+    bool Carry(const Decision& decision);
+    void SwapNames();
     void TakeBack();
     // Takes back a deletion. The next session has the thing again, as its client sends it.
     void Restore();

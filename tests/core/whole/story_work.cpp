@@ -7,7 +7,7 @@ void Story::Work()
 {
     text += "\n  then: ";
     for (int steps = m_chance.Below(m_steps); steps > 0; --steps)
-        switch (m_chance.Below(12)) {
+        switch (m_chance.Below(13)) {
         case 0:
             TakeBack();
             break;
@@ -25,6 +25,9 @@ void Story::Work()
         case 6:
             for (int more = m_chance.Below(2 * m_steps); more >= 0; --more)
                 WorkOnOwn();
+            break;
+        case 7:
+            SwapNames();
             break;
         default:
             Decide();
@@ -46,6 +49,8 @@ void Story::Decide(bool isComplete)
         if (const int place = m_sent.things.at(thing).place; place && decision.kind == TakeOut)
             decision.target = place;
     }
+    if (decision.kind == NewName && m_chance.Below(2)) // that of another one, which may have lost it
+        decision.text = m_sent.things.at(AnyThere([&](const Sort& each) { return &each == &sort; })).name;
     if (!isComplete && IsTooEarly(decision))
         return;
     if (decision.kind == Move && &sort == &Pin && m_chance.Below(2))
@@ -60,15 +65,38 @@ void Story::Decide(bool isComplete)
         for (const Decision& other : m_decided.All())
             if (other.kind == decision.kind && m_chance.Below(2))
                 decision.text = other.text;
-    if (!m_decided.Allows(decision, m_sent) || !::Decide(decision, m_sent, *m_design))
-        return;
-    m_decided.Add(decision, m_sent);
-    text += decision.Tell(m_sent);
-    if (decision.kind == Deletion && m_chance.Below(2))
+    if (Carry(decision) && decision.kind == Deletion && m_chance.Below(2))
         if (const auto other = m_decided.Replace(thing, m_chance.NewText("d"), m_sent)) {
             ::Decide(*other, m_sent, *m_design);
             text += other->Tell(m_sent);
         }
+}
+
+bool Story::Carry(const Decision& decision)
+{
+    if (!m_decided.Allows(decision, m_sent) || !::Decide(decision, m_sent, *m_design))
+        return false;
+    m_decided.Add(decision, m_sent);
+    text += decision.Tell(m_sent);
+    return true;
+}
+
+void Story::SwapNames()
+{
+    const int one = AnyThere();
+    const int other = one ? AnyThere([&](const Sort& sort) { return &sort == m_sent.things.at(one).sort; }) : 0;
+    if (one == other || m_decided.IsDeleted(one, m_sent) || m_decided.IsDeleted(other, m_sent))
+        return;
+    const auto nameOf = [&](int number) {
+        const std::string name = Find(number, m_sent, *m_design)->GetName();
+        return m_sent.things.at(number).sort == &Pin ? name.substr(name.rfind('.') + 1) : name;
+    };
+    const std::string name = nameOf(one), otherName = nameOf(other);
+    if (name.empty() || otherName.empty())
+        return;
+    Carry({Decision::NewName, one, m_chance.NewText("d")});
+    Carry({Decision::NewName, other, name});
+    Carry({Decision::NewName, one, otherName});
 }
 
 void Story::TakeBack()

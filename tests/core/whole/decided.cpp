@@ -137,19 +137,6 @@ void Decided::Add(const Decision& decision, const RandomBoard& now)
     m_all.insert(next, decision);
 }
 
-// With one of the same name.
-std::optional<Decision> Decided::Replace(int thing, const std::string& text, const RandomBoard& now)
-{
-    const Thing& deleted = now.things.at(thing);
-    const Sort& sort = *deleted.sort;
-    const int owner = OwnerOf(thing, now);
-    // Components need pins, and findings come from runs.
-    if (&sort == &Component || &sort == &Pin || &sort == &Finding || deleted.name.empty() || IsDeleted(owner, now))
-        return {};
-    const auto own = std::make_shared<OwnThing>(OwnThing{&sort, deleted.name, text});
-    return m_all.emplace_back(Decision{Decision::Own, owner, text, 0, own});
-}
-
 void Decided::Place(const std::shared_ptr<OwnThing>& own, int thing)
 {
     std::erase_if(m_all, [&](const Decision& each) { return each.own == own; });

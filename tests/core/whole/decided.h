@@ -16,8 +16,6 @@ public:
 
     bool Allows(const Decision& decision, const RandomBoard& now) const;
     void Add(const Decision& decision, const RandomBoard& now);
-    // The user makes another one of the name in place of a deleted thing, if that makes sense.
-    std::optional<Decision> Replace(int thing, const std::string& text, const RandomBoard& now);
     // From now on the own one lies in the thing, if any.
     void Place(const std::shared_ptr<OwnThing>& own, int thing);
     // The one value that users have given the thing, if it can be taken back.
@@ -32,6 +30,8 @@ public:
     // Whether something belongs to nothing, since a client has taken away where a user had moved it, or has sent alone
     // what a user had deleted.
     bool HasHomeless(const RandomBoard& now) const;
+    // Where it lies now.
+    int OwnerOf(int number, const RandomBoard& now) const;
     // By a user, maybe with its owner.
     bool IsDeleted(int number, const RandomBoard& now) const;
     // A value that the client has sent is no decision any more.
@@ -46,7 +46,6 @@ private:
     void AddListed(const RandomBoard& now);
     // What is there now counts more than what has waited.
     void PutWaitingFirst();
-    int OwnerOf(int number, const RandomBoard& now) const;
     // Maybe in something that does.
     bool LiesIn(int number, int place, const RandomBoard& now) const;
     bool IsWithin(int number, int owner, const RandomBoard& now) const;

@@ -48,10 +48,11 @@ static std::string Play(unsigned seed)
     Story story(seed);
     for (int session = 0; session < 4; ++session) {
         story.Open();
-        if (!story.IsClear())
+        const std::unique_ptr<Design> expected = story.Expected();
+        if (!expected)
             break;
-        const std::string differences = Differences(Described(*story.Expected(), story.IsFromFiles()),
-                                                    Described(story.Present(), story.IsFromFiles()));
+        const std::string differences =
+            Differences(Described(*expected, story.IsFromFiles()), Described(story.Present(), story.IsFromFiles()));
         if (!differences.empty())
             return "seed " + std::to_string(seed) + ", session " + std::to_string(session) + ": " + story.text + '\n' +
                    differences;

@@ -29,5 +29,5 @@ extern const std::vector<const Sort*> OwnSorts;
 
 // Empty while it isn't there.
 sdb::AnyHandle Find(const OwnThing& own, const client::Design& design);
-// Within another one, if it belongs there.
+// Within another one, if it belongs there. It gets no name if its type refuses that of another object.
 sdb::AnyHandle Make(const OwnThing& own, const client::Design& design);

@@ -40,13 +40,6 @@ void Story::Open()
     m_design->OnEndLoad();
 }
 
-bool Story::IsClear() const
-{
-    return !m_decided.HasDouble(m_sent) && std::ranges::none_of(m_own, [&](const auto& own) {
-        return !own->isPlaced && !own->isBeside && m_decided.HasNamesake(*own, m_sent);
-    });
-}
-
 void Story::CallLasting(const std::set<const Sort*>& sorts)
 {
     m_design->SetLastingUIDs(sorts.size() == AllSorts.size());
@@ -131,6 +124,8 @@ void Story::Save()
 
 std::unique_ptr<Design> Story::Expected() const
 {
+    if (BecomeOne())
+        return nullptr;
     auto expected = std::make_unique<Design>();
     for (const auto& [number, thing] : m_sent.things)
         m_sent.Send(number, *expected);
@@ -148,6 +143,8 @@ std::unique_ptr<Design> Story::Expected() const
     for (const auto& own : m_own)
         if (!own->isPlaced && (!own->owner || Find(*own->owner, *expected).IsValid()))
             Make(*own, *expected);
+    if (std::ranges::any_of(m_own, [&](const auto& own) { return IsNameTaken(*own, *expected); }))
+        return nullptr;
     expected->OnEndLoad();
     return expected;
 }

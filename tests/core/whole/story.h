@@ -14,11 +14,9 @@ public:
     void Open();
     void Work();
     void Save();
-    // Whether the rules tell what becomes of all decisions.
-    bool IsClear() const;
 
     const client::Design& Present() const { return *m_design; }
-    // As if the same were decided directly on what clients have sent.
+    // As if the same were decided directly on what clients have sent. Null when this takes a way that no story tries.
     std::unique_ptr<client::Design> Expected() const;
     bool IsFromFiles() const { return m_isFromFiles; }
 
@@ -49,20 +47,24 @@ private:
     // With things of the user's own, which each session has as he has left them.
     void WorkOnOwn();
     std::string AnyOwnName();
-    void MakeOwn(const Sort& sort, const std::string& name);
+    // Within another one, or within something that clients send.
+    void MakeOwn(const Sort& sort, const std::string& name, const std::shared_ptr<OwnThing>& owner, int thing);
+    void MakeAnyOwn(const Sort& sort, const std::string& name);
     void RenameOwn(OwnThing& own, const std::string& name);
     void PassOwnNamesOn(OwnThing& first);
-    // In another one, or in something that clients send.
-    std::pair<std::shared_ptr<OwnThing>, int> AnyPlace(const OwnThing& own);
+    std::pair<std::shared_ptr<OwnThing>, int> AnyPlace(const Sort& sort, const OwnThing* own = nullptr);
     void PutOwn(const std::shared_ptr<OwnThing>& own, const std::shared_ptr<OwnThing>& owner, int thing);
     void MoveOwn(const std::shared_ptr<OwnThing>& own);
     void DeleteOwn(const std::shared_ptr<OwnThing>& own);
+    void ForgetOwn(const std::shared_ptr<OwnThing>& own);
     void RememberOwn();
 
     // What no story tries, since the pages tell users of it.
     bool IsTooEarly(const Decision& decision) const;                     // before the first load has ended
     bool LeavesTraces(int number, const RandomBoard& before) const;      // when the client changes it
     bool IsReserved(const OwnThing& own, const std::string& name) const; // for another one of the user's
+    bool BecomeOne() const;                                              // a client's and one of the user's own
+    static bool IsNameTaken(const OwnThing& own, const client::Design& design);
     bool IsWholeInFiles() const;
 
     int AnyThere(const std::function<bool(const Sort&)>& fits = [](const Sort&) { return true; })

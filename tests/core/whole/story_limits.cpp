@@ -61,15 +61,26 @@ bool Story::LeavesTraces(int number, const RandomBoard& before) const
     return isThere && (staysThere || (isDeleted(thing.owner) && !isDeleted(number)));
 }
 
+// Where the name is all that tells two apart.
 bool Story::IsReserved(const OwnThing& own, const std::string& name) const
 {
-    return std::ranges::any_of(m_own, [&](const auto& each) {
-        if (each->sort != own.sort || each->ShortName() != name)
-            return false;
-        // Without a value only the name tells two apart, and of two pins with one name, the one that waits gets
-        // another.
-        return !own.sort->value || (own.sort == &Pin && !Find(*each, *m_design).IsValid());
+    return !own.sort->value && std::ranges::any_of(m_own, [&](const auto& each) {
+        return each->sort == own.sort && each->ShortName() == name;
     });
+}
+
+bool Story::BecomeOne() const
+{
+    return m_decided.HasDouble(m_sent) || std::ranges::any_of(m_own, [&](const auto& own) {
+               return !own->isPlaced && !own->isBeside && m_decided.HasNamesake(*own, m_sent);
+           });
+}
+
+// Of two pins with one name, the one that comes first keeps it.
+bool Story::IsNameTaken(const OwnThing& own, const client::Design& design)
+{
+    const sdb::AnyHandle object = Find(own, design);
+    return object.IsValid() && object.GetName().empty();
 }
 
 bool Story::IsWholeInFiles() const

@@ -11,7 +11,7 @@ void Story::WorkOnOwn()
 {
     const Own own = m_own.empty() ? nullptr : m_own[m_chance.Below(int(m_own.size()))];
     if (!own || m_chance.Below(3) == 0)
-        return MakeOwn(*OwnSorts[m_chance.Below(int(OwnSorts.size()))], AnyOwnName());
+        return MakeAnyOwn(*OwnSorts[m_chance.Below(int(OwnSorts.size()))], AnyOwnName());
     if (!Find(*own, *m_design).IsValid()) // it waits
         return;
     switch (m_chance.Below(4)) {
@@ -31,17 +31,21 @@ std::string Story::AnyOwnName()
     return m_chance.Any<std::string>({"A", "B", "C", "Spacing", "Value"});
 }
 
-void Story::MakeOwn(const Sort& sort, const std::string& name)
+void Story::MakeAnyOwn(const Sort& sort, const std::string& name)
 {
-    const Own own = std::make_shared<OwnThing>(OwnThing{&sort, "", m_chance.NewText("o")});
-    const auto [owner, thing] = AnyPlace(*own);
-    if (!owner && !thing && own->IsAttribute())
-        return;
-    own->name = own->value; // for now, since some types refuse a name that another object bears
+    const auto [owner, thing] = AnyPlace(sort);
+    if (owner || thing || &sort != &Attribute)
+        MakeOwn(sort, name, owner, thing);
+}
+
+void Story::MakeOwn(const Sort& sort, const std::string& name, const Own& owner, int thing)
+{
+    // For now it is called by its value, since some types refuse a name that another object bears.
+    const std::string value = m_chance.NewText("o");
+    const Own own = m_own.emplace_back(std::make_shared<OwnThing>(OwnThing{&sort, value, value}));
     Make(*own, *m_design);
     PutOwn(own, owner, thing);
-    m_own.push_back(own);
-    text += "makes " + own->Tell() + "; ";
+    text += "makes " + own->Tell() + (thing ? " in " + m_sent.Tell(thing) : "") + "; ";
     RenameOwn(*own, name);
 }
 
@@ -69,21 +73,19 @@ void Story::PassOwnNamesOn(OwnThing& first)
     RenameOwn(first, freed);
 }
 
-std::pair<Own, int> Story::AnyPlace(const OwnThing& own)
+// For an own one, only older ones, so that nothing comes to lie in itself.
+std::pair<Own, int> Story::AnyPlace(const Sort& sort, const OwnThing* own)
 {
-    const auto holds = [&](const Sort& sort) {
-        return own.IsAttribute() ? sort.type.Child("GoAttribute") != nullptr
-                                 : std::ranges::count(own.sort->owners, &sort) > 0;
+    const auto holds = [&](const Sort& place) {
+        return &sort == &Attribute ? place.type.Child("GoAttribute") != nullptr
+                                   : std::ranges::count(sort.owners, &place) > 0;
     };
     if (const int thing = m_chance.Below(2) ? AnyThere(holds) : 0; thing && !m_decided.IsDeleted(thing, m_sent))
         return {nullptr, thing};
     std::vector<Own> owners;
-    for (const Own& each : m_own) {
-        if (each.get() == &own) // only older ones, so that nothing comes to lie in itself
-            break;
-        if (holds(*each->sort) && Find(*each, *m_design).IsValid())
-            owners.push_back(each);
-    }
+    for (auto each = m_own.begin(); each != m_own.end() && each->get() != own; ++each)
+        if (holds(*(*each)->sort) && Find(**each, *m_design).IsValid())
+            owners.push_back(*each);
     return {owners.empty() ? nullptr : owners[m_chance.Below(int(owners.size()))], 0};
 }
 
@@ -103,7 +105,7 @@ void Story::PutOwn(const Own& own, const Own& owner, int thing)
 
 void Story::MoveOwn(const Own& own)
 {
-    const auto [owner, thing] = AnyPlace(*own);
+    const auto [owner, thing] = AnyPlace(*own->sort, own.get());
     if (!owner && !thing)
         return;
     text += "moves " + own->Tell() + " to " + (owner ? owner->Tell() : m_sent.Tell(thing)) + "; ";
@@ -116,19 +118,25 @@ void Story::DeleteOwn(const Own& own)
     text += "deletes " + own->Tell() + "; ";
     AnyHandle object = Find(*own, *m_design);
     DeleteWithAttributes(object);
+    ForgetOwn(own);
+    if (m_chance.Below(2))
+        MakeAnyOwn(*own->sort, own->ShortName());
+}
+
+void Story::ForgetOwn(const Own& own)
+{
     m_decided.Place(own, 0);
     std::erase(m_own, own);
-    for (const Own& part : m_own)
-        if (part->owner == own && !part->IsAttribute())
+    for (const Own& part : std::vector(m_own))
+        if (part->owner == own) {
             part->owner = nullptr;
-    if (m_chance.Below(2))
-        MakeOwn(*own->sort, own->ShortName());
+            if (part->IsAttribute())
+                ForgetOwn(part);
+        }
 }
 
 void Story::RememberOwn()
 {
-    // With it have gone its attributes, and theirs.
-    std::erase_if(m_own, [&](const Own& own) { return own->owner && !std::ranges::count(m_own, own->owner); });
     for (const Own& own : m_own)
         if (const AnyHandle object = Find(*own, *m_design); object.IsValid()) {
             const std::string shortName = own->ShortName();

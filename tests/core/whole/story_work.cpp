@@ -65,11 +65,12 @@ void Story::Decide(bool isComplete)
         for (const Decision& other : m_decided.All())
             if (other.kind == decision.kind && m_chance.Below(2))
                 decision.text = other.text;
-    if (Carry(decision) && decision.kind == Deletion && m_chance.Below(2))
-        if (const auto other = m_decided.Replace(thing, m_chance.NewText("d"), m_sent)) {
-            ::Decide(*other, m_sent, *m_design);
-            text += other->Tell(m_sent);
-        }
+    if (!Carry(decision) || decision.kind != Deletion || m_chance.Below(2))
+        return;
+    // Another one takes its place. Components need pins, and findings come from runs.
+    const int owner = m_decided.OwnerOf(thing, m_sent);
+    if (sort.hasName && &sort != &Component && &sort != &Finding && !m_decided.IsDeleted(owner, m_sent))
+        MakeOwn(sort, m_sent.things.at(thing).name, nullptr, owner);
 }
 
 bool Story::Carry(const Decision& decision)

@@ -358,6 +358,19 @@ TEST(OwnObjects, StayInPlaceOfTheOnlyOneThatAClientHasSent)
     }
 }
 
+TEST(OwnObjects, AreNotDoubledByAFileThatHasNothingElse)
+{
+    Sessions sessions(true);
+    Design& design = sessions.Begin({{Uid<DVQ_BeoNetClass>(1), {Name("Fast")}}});
+    DVQ_BeoNetClass own;
+    own.Create(&design);
+    own.SetName("Fast");
+    sessions.Save();
+    sessions.Begin();
+    sessions.Save();
+    EXPECT_EQ(1, sessions.BeginFromFiles().GetCount(&Design::DBUID_BeoNetClass));
+}
+
 TEST(OwnObjects, OfTwoDocumentsStayApart)
 {
     Sessions sessions;

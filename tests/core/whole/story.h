@@ -50,6 +50,7 @@ private:
     // Within another one, or within something that clients send.
     void MakeOwn(const Sort& sort, const std::string& name, const std::shared_ptr<OwnThing>& owner, int thing);
     void MakeAnyOwn(const Sort& sort, const std::string& name);
+    bool IsReserved(const OwnThing& own, const std::string& name) const;
     void RenameOwn(OwnThing& own, const std::string& name);
     void PassOwnNamesOn(OwnThing& first);
     std::pair<std::shared_ptr<OwnThing>, int> AnyPlace(const Sort& sort, const OwnThing* own = nullptr);
@@ -60,10 +61,9 @@ private:
     void RememberOwn();
 
     // What no story tries, since the pages tell users of it.
-    bool IsTooEarly(const Decision& decision) const;                     // before the first load has ended
-    bool LeavesTraces(int number, const RandomBoard& before) const;      // when the client changes it
-    bool IsReserved(const OwnThing& own, const std::string& name) const; // for another one of the user's
-    bool BecomeOne() const;                                              // a client's and one of the user's own
+    bool IsTooEarly(const Decision& decision) const;                // before the first load has ended
+    bool LeavesTraces(int number, const RandomBoard& before) const; // when the client changes it
+    bool BecomeOne() const;                                         // a client's and one of the user's own
     static bool IsNameTaken(const OwnThing& own, const client::Design& design);
     bool IsWholeInFiles() const;
 

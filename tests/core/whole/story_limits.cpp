@@ -61,14 +61,6 @@ bool Story::LeavesTraces(int number, const RandomBoard& before) const
     return isThere && (staysThere || (isDeleted(thing.owner) && !isDeleted(number)));
 }
 
-// Where the name is all that tells two apart.
-bool Story::IsReserved(const OwnThing& own, const std::string& name) const
-{
-    return !own.sort->value && std::ranges::any_of(m_own, [&](const auto& each) {
-        return each->sort == own.sort && each->ShortName() == name;
-    });
-}
-
 bool Story::BecomeOne() const
 {
     return m_decided.HasDouble(m_sent) || std::ranges::any_of(m_own, [&](const auto& own) {

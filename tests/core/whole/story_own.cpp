@@ -49,6 +49,14 @@ void Story::MakeOwn(const Sort& sort, const std::string& name, const Own& owner,
     RenameOwn(*own, name);
 }
 
+// For another one, since without a value only the name tells two apart.
+bool Story::IsReserved(const OwnThing& own, const std::string& name) const
+{
+    return !own.sort->value && std::ranges::any_of(m_own, [&](const auto& each) {
+        return each->sort == own.sort && each->ShortName() == name;
+    });
+}
+
 void Story::RenameOwn(OwnThing& own, const std::string& name)
 {
     AnyHandle object = Find(own, *m_design);

@@ -1,5 +1,6 @@
 #include "platform/core/event_source.h"
 
+#include <algorithm>
 #include <ctime>
 #include <functional>
 #include <gtest/gtest.h>
@@ -160,7 +161,7 @@ TEST_F(EventSource, ConnectsAndDisconnectsThousandsAsFastAsFew)
         void OnEvent(int, void*, void*) override {}
     };
     constexpr std::size_t connections = 20'000;
-    const auto timeWith = [&](std::size_t sourcesAtOnce, std::size_t listenersAtOnce) {
+    const auto timeOnceWith = [&](std::size_t sourcesAtOnce, std::size_t listenersAtOnce) {
         const std::clock_t start = std::clock();
         for (std::size_t made = 0; made < connections; made += sourcesAtOnce * listenersAtOnce) {
             std::vector<Source> sources(sourcesAtOnce);
@@ -173,6 +174,12 @@ TEST_F(EventSource, ConnectsAndDisconnectsThousandsAsFastAsFew)
             sources.resize(sourcesAtOnce / 2 + 1);
         }
         return std::clock() - start;
+    };
+    const auto timeWith = [&](std::size_t sourcesAtOnce, std::size_t listenersAtOnce) {
+        std::clock_t best = timeOnceWith(sourcesAtOnce, listenersAtOnce); // other programs may slow one down
+        for (int i = 0; i < 4; ++i)
+            best = std::min(best, timeOnceWith(sourcesAtOnce, listenersAtOnce));
+        return best;
     };
     const std::clock_t few = timeWith(2, 2);
     EXPECT_LT(timeWith(1, connections), 10 * few);

@@ -80,8 +80,7 @@ public:
         }
         iDBObject* only = nullptr;
         for (int count = 0; const auto& [key, object, isSent] : Called(sought)) {
-            const bool isOwn = object && HasOwnKey(*object);
-            if (isOwn || !(object || isSent))
+            if (object ? HasOwnKey(*object) : !isSent)
                 continue;
             if (++count > 1)
                 return nullptr;

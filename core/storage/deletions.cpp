@@ -54,12 +54,16 @@ void Deletions::Register(const TypeFacts& type, const std::string& item, bool is
 
 void Deletions::Withdraw(const TypeFacts& type, const std::string& path, const iDatabase& design)
 {
+    const auto takeBack = [&](Deletion& deletion) {
+        deletion.staysAway = false;
+        SetVoid(deletion);
+    };
     Items& items = m_types[&type].items;
     if (const auto item = items.find(path); item != items.end())
-        item->second.staysAway = false, SetVoid(item->second);
+        takeBack(item->second);
     for (const ClientObject& object : Called(type, path, design, false))
         if (Deletion* const deletion = WithUID(type, object.uid))
-            deletion->staysAway = false, SetVoid(*deletion);
+            takeBack(*deletion);
 }
 
 void Deletions::SetVoid(Deletion& deletion)
@@ -204,20 +208,20 @@ void Deletions::Enter(iDBObject& object)
     const ClientObject owner = ClientOwnerOf(table, object);
     if (uid && owner.type)
         m_parts.insert({{owner.type, owner.uid}, {&table.type, *uid}});
-    const bool isDecided = isKnown && !EndsWithSession({&table.type, -1, &object}, *object.GetDatabase());
     const bool followsAnother = Authorship::Present() == Author::Nobody;
-    const Deletion entered{&table.type,
-                           name.c_str(),
-                           uid,
-                           owner.type,
-                           owner.uid,
-                           isDecided,
-                           IsUIDLocked(object),
-                           followsAnother,
-                           false,
-                           HadNamesakes(table, object),
-                           KeyOf(object),
-                           !followsAnother};
+    const Deletion entered{
+        .type = &table.type,
+        .name = name.c_str(),
+        .uid = uid,
+        .ownerType = owner.type,
+        .ownerUID = owner.uid,
+        .isDecided = isKnown && !EndsWithSession({&table.type, -1, &object}, *object.GetDatabase()),
+        .wasSent = IsUIDLocked(object),
+        .isVoid = followsAnother,
+        .hadNamesakes = HadNamesakes(table, object),
+        .key = KeyOf(object),
+        .staysAway = !followsAnother,
+    };
     Deletion& deletion = known.items.try_emplace(item, entered).first->second;
     Change(deletion, [&] { deletion = entered; });
 }

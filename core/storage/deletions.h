@@ -71,7 +71,6 @@ public:
     bool Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner);
 
 private:
-    bool EndsWithSession(const ClientObject& object, const qor_ns::SDBAIF::iDatabase& design);
     // The owner, the name within it, and whether the deletion is void.
     using Place = std::tuple<const TypeFacts*, std::int64_t, std::string_view, int, Deletion*>;
     static Place PlaceOf(Deletion& deletion);
@@ -81,7 +80,8 @@ private:
         std::unordered_map<std::int64_t, std::string> byUID; // maybe those of former ones, too
         std::unordered_set<std::string> takenAway;
     };
-    template <class Do> void Change(Deletion& deletion, Do change); // of what the key tells
+    template <class Do> void Change(Deletion& deletion, Do change); // of what its place tells
+    bool EndsWithSession(const ClientObject& object, const qor_ns::SDBAIF::iDatabase& design);
     // What clients know by the path, be it deleted or not. For an owner, also what has been taken back counts.
     std::vector<ClientObject> Called(const TypeFacts& type, const std::string& path,
                                      const qor_ns::SDBAIF::iDatabase& design, bool isOwner);

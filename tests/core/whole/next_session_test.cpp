@@ -4,6 +4,7 @@
 #include "platform/core/storage_tree.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/table.h"
+#include "tests/core/whole/places.h"
 #include "tests/core/whole/sample_design.h"
 #include "tests/core/whole/snapshot.h"
 #include "tests/folder.h"
@@ -40,16 +41,6 @@ void Set(AnyHandle object, const PropertyFacts& property, const Value& value)
 {
     for (int index = 0; index <= int(property.isIndexed); ++index)
         object.SetValue(property, value, index);
-}
-
-void PutIn(const ChildFacts& relation, AnyHandle parent, AnyHandle child)
-{
-    if (relation.include)
-        relation.include(parent, child);
-    else if (relation.link)
-        Link({*relation.id, *relation.farEnd, *relation.link->id}, *parent.GetHandle(), *child.GetHandle());
-    else
-        parent.GetHandle()->Include(relation.id, child.GetHandle());
 }
 
 void TakeOut(const ChildFacts& relation, AnyHandle parent, AnyHandle child)
@@ -243,8 +234,8 @@ TEST_F(NextSession, KeepsEditedRelations)
                     const auto holder = [&](int number) { return Find(design, *parent, number - (parent == type)); };
                     TakeOut(*relation, holder(2), Find(design, *type, 2));
                     TakeOut(*relation, holder(3), Find(design, *type, 3));
-                    PutIn(*relation, Find(design, *parent, 1), Find(design, *type, 3));
-                    PutIn(*relation, Find(design, *parent, 3), Make(design, *type));
+                    PutInto(*relation, Find(design, *parent, 1), Find(design, *type, 3));
+                    PutInto(*relation, Find(design, *parent, 3), Make(design, *type));
                     Find(design, *type, 1).SetLocked(1, relation->id);
                 };
                 Try({parent, type}, std::string(parent->name) + "." + relation->name + " " + type->name, edit);
@@ -306,7 +297,7 @@ TEST_F(NextSession, KeepsWhatOnlyTheHostMakes)
                 };
                 Try(sent, std::string(parent->name) + "." + relation->name + " " + child->name,
                     [&](const Design& design) {
-                        PutIn(*relation, any(design, *parent, "parent"), any(design, *child, "child"));
+                        PutInto(*relation, any(design, *parent, "parent"), any(design, *child, "child"));
                     });
             }
 }

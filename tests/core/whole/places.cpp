@@ -25,17 +25,22 @@ static std::vector<cHandle> HeldIn(const Handle& parent, const Handle& child, co
     return held;
 }
 
-bool MoveTo(Handle& parent, Handle& child)
+void PutInto(const ChildFacts& relation, AnyHandle parent, AnyHandle child)
 {
-    const ChildFacts& relation = *RelationOf(parent.GetFacts(), child.GetFacts());
-    if (!HeldIn(parent, child, relation).empty())
-        return false;
     if (relation.include)
         relation.include(parent, child);
     else if (relation.link)
         Link({*relation.id, *relation.farEnd, *relation.link->id}, *parent.GetHandle(), *child.GetHandle());
     else
         parent.GetHandle()->Include(relation.id, child.GetHandle());
+}
+
+bool MoveTo(Handle& parent, Handle& child)
+{
+    const ChildFacts& relation = *RelationOf(parent.GetFacts(), child.GetFacts());
+    if (!HeldIn(parent, child, relation).empty())
+        return false;
+    PutInto(relation, {parent.GetFacts(), parent.GetHandle()}, {child.GetFacts(), child.GetHandle()});
     return true;
 }
 

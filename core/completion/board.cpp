@@ -78,8 +78,10 @@ void GiveLayersTheirSentNames(DVQ_Database& design)
             const Authorship client(Author::Client);
             return layer.SetName(SentNameOf(layer));
         };
-        if (!takesSentName())
+        if (!takesSentName()) {
             layer.SetName(formerNames[i]);
+            Note::Write(layer, qor_ns::SDBAIF::ClientNameID(), SentNameOf(layer));
+        }
         Note::Write(layer, Note::SentName, SYS_String());
         design.OnAddLayer(layer); // under its new name
     }

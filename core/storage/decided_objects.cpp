@@ -76,7 +76,8 @@ public:
     {
         if (NameTellsAll(sought)) {
             const Authorship library(Author::Library); // a user may have given the name to another one
-            return m_view.design.GetObject()->GetByKnownName(m_table.type.id, sought.name.c_str());
+            iDBObject* const bearer = m_view.design.GetObject()->GetByKnownName(m_table.type.id, sought.name.c_str());
+            return bearer && HasOwnKey(*bearer) ? nullptr : bearer;
         }
         iDBObject* only = nullptr;
         for (int count = 0; const auto& [key, object, isSent] : Called(sought)) {
@@ -227,11 +228,11 @@ bool DecidedObjects::HasLastingUID(const TypeFacts& type, const iStorageItem& it
     if (type.hasLastingUIDs)
         return true;
     const auto owner = OwnerTold(StorageTable::Of(type), item);
-    const iStorageItem* const ownerItem = owner ? m_document.Item(*owner) : nullptr;
+    iStorageItem* const ownerItem = owner ? m_document.Item(*owner) : nullptr;
     const iStorageItem& section = *item.GetParent();
     return m_view.design.HasLastingUIDs(type.id) &&
            (section.HasAttribute("uids") || !section.HasAttribute("numbering")) &&
-           (!ownerItem || HasLastingUID(owner->type, *ownerItem));
+           (!ownerItem || !UIDIn(*ownerItem) || HasLastingUID(owner->type, *ownerItem));
 }
 
 iDBObject* DecidedObjects::Make(const TypeFacts& type, iStorageItem& item)

@@ -2,6 +2,7 @@
 
 #include "schema/board/BeoBondPin.h"
 #include "schema/board/BeoComponent.h"
+#include "schema/board/BeoLayer.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoTestPoint.h"
 #include "schema/constraints/CsoConstraint.h"
@@ -165,6 +166,20 @@ TEST(Decisions, GoByUIDsOnlyWhereTheseLastForTheOwnerAndLastedThen)
         sessions.withLastingUIDs = last;
         EXPECT_EQ(AllOf(found), Decided(sessions.Begin(BoardOf({{1, "R3"}, {2, "R1"}, {3, "R2"}}))));
     }
+}
+
+// No client has sent the stackup.
+TEST(Decisions, GoByTheUIDsOfLayersWhateverHoldsForTheirStackup)
+{
+    Sessions sessions;
+    sessions.withLastingUIDs = {&Design::DBUID_BeoLayer};
+    const auto layers = [](const char* first, const char* second) {
+        return Sessions::Board{{Uid<DVQ_BeoLayer>(1), {Name(first), Long(45, 1), Long(2092, 1)}},
+                               {Uid<DVQ_BeoLayer>(2), {Name(second), Long(45, 2), Long(2092, 2)}}};
+    };
+    sessions.Begin(layers("Top", "Bottom")).Get<DVQ_BeoLayer>(1).SetDescription("decided");
+    sessions.Save();
+    EXPECT_EQ("decided", sessions.Begin(layers("Bottom", "Top")).Get<DVQ_BeoLayer>(1).GetDescription());
 }
 
 TEST(Decisions, FindTheirObjectsAgainAfterTheHostHasForgottenThatUIDsLast)

@@ -90,6 +90,7 @@ Sessions::Board Sent(const std::vector<const char*>& pins = {"1", "2", "3"})
         ++number;
         board.push_back({Uid<DVQ_BeoLayer>(number), {Name(layer), Long(45, number), Long(2092, number)}});
     }
+    board.push_back({Uid<DVQ_BeoLayer>(3), {Name("Drawing"), Long(45, 3), Long(2038, 1)}}); // not in the stackup
     for (int uid = 0; const char* pin : pins)
         board.push_back({Uid<DVQ_BeoPin>(++uid), {Name(pin), Parent(component)}});
     return board;
@@ -208,13 +209,34 @@ TEST(OwnObjects, StayAsTheyWereOnTopOfAClientsBoard)
               design.Get<DVQ_BeoLayer>(1).Delete();
               design.Get<DVQ_BeoLayer>(2).SetName("Top");
           }}},
+        {"layers of the user's own take the names of deleted ones", {[](Design& design) {
+             for (const int uid : {1, 3}) {
+                 auto sent = design.Get<DVQ_BeoLayer>(uid);
+                 const SYS_String name = sent.GetShortName();
+                 sent.Delete();
+                 DVQ_BeoLayer layer;
+                 layer.Create(&design);
+                 layer.SetName(name);
+             }
+         }}},
+        {"a layer of the user's own has the name that another one has within the stackup", {[](Design& design) {
+             DVQ_BeoLayer layer;
+             layer.Create(&design);
+             layer.SetName("Top");
+         }}},
         {"a pin takes the name of a deleted one", {[](Design& design) {
              design.Get<DVQ_BeoPin>(1).Delete();
              design.Get<DVQ_BeoPin>(2).SetName("1");
          }}},
     };
-    for (const Story& story : stories)
+    for (const Story& story : stories) {
         Play(story, [](Sessions& sessions) -> Design& { return sessions.Begin(Sent()); });
+        Play(story, [](Sessions& sessions) -> Design& {
+            sessions.Begin(); // the decisions wait for the client
+            sessions.Receive(Sent());
+            return *sessions.design;
+        });
+    }
 }
 
 // What comes to bear its name becomes one with it, unless it was there before.

@@ -25,6 +25,7 @@ static Snapshot Described(const Design& design, bool isFromFiles)
         std::erase_if(
             lines, [&](const std::string& line) { return line.starts_with(object) && line.find(member) != line.npos; });
     };
+    leaveOut("BeoLayer ", ": StackupIndex "); // by the order in which they came
     leaveOut("GoHazardRule ", ": Group ");
     leaveOut("GoHazardRule ", ": Root ");
     leaveOut("AttributeName ", ": ApplicableTo");

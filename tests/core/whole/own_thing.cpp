@@ -13,7 +13,7 @@ const Sort Package{DVQ_PkgModel::Facts, Sender::Nobody, "PkgThickness"};
 const Sort PackagePin{DVQ_PkgPinModel::Facts, Sender::Nobody, "C", {&Package}};
 const Sort NetClass{DVQ_BeoNetClass::Facts, Sender::Nobody};
 
-const std::vector<const Sort*> OwnSorts = {&Package, &PackagePin, &NetClass, &Rule, &Attribute, &Pin};
+const std::vector<const Sort*> OwnSorts = {&Package, &PackagePin, &NetClass, &Rule, &Attribute, &Pin, &Layer};
 
 static Value ValueFor(const PropertyFacts& property, const std::string& text)
 {

@@ -1,7 +1,9 @@
 #include "tests/core/whole/random_board.h"
 
+#include "core/default_stackup.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoDiffPair.h"
+#include "schema/board/BeoLayer.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoVariant.h"
@@ -17,6 +19,7 @@
 
 using namespace client;
 
+const Sort Layer{DVQ_BeoLayer::Facts, Sender::Layout, "Description"};
 const Sort Net{DVQ_BeoNet::Facts, Sender::Layout, "NetClassName", {}, {&Pair}, {}, true, true};
 const Sort Component{DVQ_BeoComponent::Facts, Sender::Layout, "PartCpn", {}, {&Variant}, {}, true, true};
 const Sort Pin{DVQ_BeoPin::Facts, Sender::Layout, "PadStackName", {&Component}, {&Net}};
@@ -33,9 +36,9 @@ const Sort Signal{DVQ_CsoElecNet::Facts, Sender::Constraints};
 const Sort Sheet{DVQ_FeoSheet::Facts, Sender::Schematic, "DesignName"};
 const Sort Symbol{DVQ_FeoSymbolInstance::Facts, Sender::Schematic, nullptr, {&Sheet}, {}, {"I1", "I2"}};
 
-const std::vector<const Sort*> AllSorts = {&Net,        &Component, &Pin,   &Via,     &Variant,
-                                           &Pair,       &Attribute, &Rule,  &Finding, &ConstraintClass,
-                                           &Constraint, &Signal,    &Sheet, &Symbol};
+const std::vector<const Sort*> AllSorts = {&Layer,           &Net,        &Component, &Pin,   &Via,
+                                           &Variant,         &Pair,       &Attribute, &Rule,  &Finding,
+                                           &ConstraintClass, &Constraint, &Signal,    &Sheet, &Symbol};
 
 int RandomBoard::WithUID(const Sort& sort, std::int64_t uid) const
 {
@@ -58,6 +61,8 @@ std::string RandomBoard::Path(int number) const
 {
     const Thing& thing = things.at(number);
     const std::string name = thing.name.empty() ? "\n" + std::to_string(thing.uid) : thing.name;
+    if (thing.sort == &Layer)
+        return sdb::DefaultStackupName + ('.' + name);
     if (!thing.owner)
         return name;
     if (thing.sort == &Pin)
@@ -87,5 +92,8 @@ void RandomBoard::Send(int number, Design& to) const
     for (const int parent : {thing.owner, thing.place})
         if (parent)
             update.calls.push_back(Parent(Uid(parent)));
+    if (thing.sort == &Layer)
+        for (const char* place : {"LayerNumber", "LayerElectrical"})
+            update.calls.push_back(Long(thing.sort->type.CodeOf(place), number));
     to.Receive(update);
 }

@@ -19,7 +19,7 @@ struct Sort {
     bool hasName = true;
     bool canBeInSeveral = false; // of its places, though a client tells only one
 };
-extern const Sort Net, Component, Pin, Via, Variant, Pair, Attribute, Rule, Finding, ConstraintClass, Constraint,
+extern const Sort Layer, Net, Component, Pin, Via, Variant, Pair, Attribute, Rule, Finding, ConstraintClass, Constraint,
     Signal, Sheet, Symbol;
 extern const std::vector<const Sort*> AllSorts; // owners come before what they own
 

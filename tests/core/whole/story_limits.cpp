@@ -13,6 +13,8 @@ bool Story::IsTooEarly(const Decision& decision) const
         return (each.kind == NewName || each.kind == Move) &&
                (each.thing == thing || each.thing == m_sent.things.at(thing).owner);
     });
+    if (m_sent.things.at(thing).sort == &Layer && (decision.kind == NewName || decision.kind == Deletion))
+        return true; // it isn't in the stackup yet, whose name comes to stand before its own
     switch (decision.kind) {
     case Coupling: // no electrical net is there yet
         return true;

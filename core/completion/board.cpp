@@ -69,6 +69,7 @@ void GiveLayersTheirSentNames(DVQ_Database& design)
     std::vector<DVQ_BeoLayer> refused = AllWhere<DVQ_BeoLayer>(design, isRefused);
     std::vector<SYS_String> formerNames;
     for (DVQ_BeoLayer& layer : refused) {
+        const Authorship client(Author::Client); // who has sent another name since, also where this one is a user's
         formerNames.push_back(layer.GetName());
         layer.SetNameDirect("");
     }

@@ -103,6 +103,26 @@ TEST_F(Completion, NumbersAndNamesTheLayersAsTheyCome)
     }
 }
 
+TEST_F(Completion, NamesLayersAsTheirClientDoesAfterAUserHasSwappedNames)
+{
+    using namespace client;
+    const auto send = [&](std::initializer_list<const char*> names) {
+        for (int id = 0; const char* name : names)
+            design.Receive({Uid<DVQ_BeoLayer>(++id), {Name(name), Long(45, id), Long(2092, id)}});
+        design.OnEndLoad();
+    };
+    send({"A", "B", "C"});
+    {
+        const SDBAIF::Authorship user(SDBAIF::Author::Host);
+        auto b = design.Get<DVQ_BeoLayer>(2), c = design.Get<DVQ_BeoLayer>(3);
+        b.SetName("D");
+        c.SetName("B");
+        b.SetName("C");
+    }
+    send({"B", "A", "C"});
+    EXPECT_EQ((Texts{"1 B", "2 A", "3 C"}), StackupOf(design));
+}
+
 TEST_F(Completion, LeavesToTheUserWhatTheUserHasPutIntoTheStackup)
 {
     Make<DVQ_BeoLayer>("Top").SetReducedLayerType(ELayerType::Signal);

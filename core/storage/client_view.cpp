@@ -63,10 +63,11 @@ bool ClientView::IsOfDeleted(iDBObject& part) const
 iDBObject*& ClientView::OfKey(const TypeFacts& type, const SYS_String& key)
 {
     const auto [entry, isNew] = m_keys.try_emplace(&type);
+    auto& objects = entry->second;
     if (isNew)
         ForChildren(*design.GetObject(), type.id,
-                    [&](iDBObject& object) { entry->second.try_emplace(KeyOf(object).c_str(), &object); });
-    return entry->second[key.c_str()];
+                    [&](iDBObject& object) { objects.try_emplace(KeyOf(object).c_str(), &object); });
+    return objects[key.c_str()];
 }
 
 // Whether no client has sent an object of the type in this session.

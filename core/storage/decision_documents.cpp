@@ -271,14 +271,19 @@ void DecisionDocuments::WithdrawDeletion(const TypeFacts& type, const SYS_String
 // All at once, before the documents change.
 void DecisionDocuments::TakeBack()
 {
-    for (const auto& [type, paths] : m_withdrawn)
-        for (const DecisionDocument& document : m_waiting)
-            if (iStorageItem* const section = document.Root().GetChild(type->id->key))
-                ForChildren(*section, [&](iStorageItem& item) {
-                    const auto isTold = [&](const std::string& path) { return paths.contains(path); };
-                    if (IsDeleted(item) && std::ranges::any_of(PathsOf(StorageTable::Of(*type), item), isTold))
-                        item.SetIntAttribute("deleted", 0);
-                });
+    if (m_withdrawn.empty())
+        return;
+    for (const DecisionDocument& document : m_waiting)
+        ForSections(document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
+            const auto withdrawn = m_withdrawn.find(&type);
+            if (withdrawn == m_withdrawn.end())
+                return;
+            const auto isWithdrawn = [&](const std::string& path) { return withdrawn->second.contains(path); };
+            ForChildren(section, [&](iStorageItem& item) {
+                if (IsDeleted(item) && std::ranges::any_of(PathsOf(StorageTable::Of(type), item), isWithdrawn))
+                    item.SetIntAttribute("deleted", 0);
+            });
+        });
     m_withdrawn.clear();
 }
 

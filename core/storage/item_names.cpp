@@ -106,7 +106,7 @@ private:
     void NameOthers()
     {
         const auto isKnown = [](const iDBObject* object) { return IsKnownToClients(*object); };
-        const auto own = std::ranges::stable_partition(m_others, isKnown).begin();
+        const auto own = std::stable_partition(m_others.begin(), m_others.end(), isKnown);
         NameAll({m_others.begin(), own});
         NameAll({own, m_others.end()});
     }

@@ -250,14 +250,17 @@ TEST(PropertyMirror, IsTakenOverByTheNextPropertyOfItsName)
         const char *name, *mirrors;
     } cases[] = {{A, "N", "N=new N=old"}, {{3, 1008}, "N", "N=new N=old"}, {A, "M", "N=old N=old M=new"}};
     for (const auto& next : cases)
-        for (const auto& [isLoaded, isDeletedByHost] : {std::pair{false, false}, {true, false}, {false, true}})
+        for (const std::string event : {"", "loaded", "deleted by the host"})
             InEveryOrderOf({Name(next.name), Value("new"), Parent(Sheet)}, [&](const std::vector<Call>& calls) {
                 auto design = std::make_unique<Design>();
                 design->Receive({Sheet, {Name("Sheet")}});
                 for (const DVQ_UID property : {A, B})
                     design->Receive({property, {Name("N"), Value("old"), Parent(Sheet)}});
-                isDeletedByHost ? design->Find(A)->Delete() : void(design->OnDeleteObject(A));
-                if (isLoaded)
+                if (event == "deleted by the host")
+                    design->Find(A)->Delete();
+                else
+                    design->OnDeleteObject(A);
+                if (event == "loaded")
                     design = Reloaded(*design);
                 design->Receive({next.uid, calls});
                 EXPECT_EQ(next.mirrors, MirrorsOf(*design));

@@ -197,20 +197,23 @@ TEST(DeletedObjects, AreTakenBackByTheirPathsWithoutAnyOtherDecision)
                  {DVQ_GoAttribute::Facts, 1, "Value\nBeoComponent\nR1"},
                  {DVQ_FeoSymbolInstance::Facts, 11, "I1\nFeoSheet\nSheet 1"}};
     for (const auto& [type, uid, path] : cases)
-        for (const bool isLater : {true, false}) {
-            SCOPED_TRACE(testing::Message() << path << (isLater ? ", in the next session" : ", at once"));
-            Sessions sessions;
-            sessions.Begin(board).Get<DVQ_BeoVia>(2).SetPadStackName("decided"); // only the UID tells which
-            sdb::AnyHandle(type, sessions.design->GetObject()->GetByUID(type.id, uid)).Delete();
-            if (isLater) {
+        for (const bool isLater : {false, true})
+            for (const bool isMissing : {false, isLater}) {
+                SCOPED_TRACE(testing::Message() << path << (isLater ? ", in the next session" : ", at once")
+                                                << (isMissing ? ", in which all is missing" : ""));
+                Sessions sessions;
+                sessions.Begin(board).Get<DVQ_BeoVia>(2).SetPadStackName("decided"); // only the UID tells which
+                sdb::AnyHandle(type, sessions.design->GetObject()->GetByUID(type.id, uid)).Delete();
+                if (isLater) {
+                    sessions.Save();
+                    sessions.Begin(isMissing ? Sessions::Board() : board);
+                    EXPECT_FALSE(sessions.design->GetObject()->GetByUID(type.id, uid));
+                }
+                sessions.design->RegisterDeletion(type.id->key, path, false);
                 sessions.Save();
-                EXPECT_FALSE(sessions.Begin(board).GetObject()->GetByUID(type.id, uid));
+                EXPECT_TRUE(sessions.Begin(board).GetObject()->GetByUID(type.id, uid));
+                EXPECT_EQ("decided", sessions.design->Get<DVQ_BeoVia>(2).GetPadStackName());
             }
-            sessions.design->RegisterDeletion(type.id->key, path, false);
-            sessions.Save();
-            EXPECT_TRUE(sessions.Begin(board).GetObject()->GetByUID(type.id, uid));
-            EXPECT_EQ("decided", sessions.design->Get<DVQ_BeoVia>(2).GetPadStackName());
-        }
 }
 
 TEST(DeletedObjects, OfOnePathAreAllTakenBackByIt)
@@ -368,6 +371,30 @@ TEST(DeletedObjects, AreNoNamesakesAnyMoreOnceTheirClientHasTakenThemAwayToo)
     sessions.design->Get<DVQ_GoHazardRule>(1).SetAuthor("mine");
     sessions.Save();
     EXPECT_EQ("mine", sessions.Begin(Namesakes({3})).Get<DVQ_GoHazardRule>(3).GetAuthor());
+}
+
+// A file still has the one that is left as one of two.
+TEST(DeletedObjects, AreNoNamesakesAnyMoreOnceTheRestIsSentAgain)
+{
+    Sessions sessions;
+    sessions.Begin(Namesakes({1, 2}));
+    sessions.Save();
+    Delete<DVQ_GoHazardRule>(sessions.BeginFromFiles(), 2);
+    sessions.design->OnDeleteObject(Uid<DVQ_GoHazardRule>(2));
+    sessions.Receive(Namesakes({1}));
+    sessions.design->Get<DVQ_GoHazardRule>(1).SetAuthor("mine");
+    sessions.Save();
+    EXPECT_EQ("mine", sessions.Begin(Namesakes({3})).Get<DVQ_GoHazardRule>(3).GetAuthor());
+}
+
+TEST(DeletedObjects, StayOnceTheyAreSentAgainAndUsersDecideOnThem)
+{
+    Sessions sessions;
+    Delete<DVQ_BeoNet>(sessions.Begin(SmallDesign()), 1);
+    sessions.Receive(SmallDesign());
+    sessions.design->Get<DVQ_BeoNet>(1).SetSensitive(true);
+    sessions.Save();
+    EXPECT_TRUE(sessions.Begin(SmallDesign()).Get<DVQ_BeoNet>(1).IsSensitive());
 }
 
 TEST(DeletedObjects, StayAwayWhenWhatTheyBelongToIsDrawnAgain)
@@ -583,12 +610,22 @@ TEST(ObjectsOfUsers, AreToldFromTheClientsOfTheirNamesInFiles)
 TEST(ObjectsOfUsers, MakeNoNamesakesOfTheClientsOfTheirNamesInFiles)
 {
     Sessions sessions;
-    sessions.Begin(Namesakes({1})).Get<DVQ_GoHazardRule>(1).SetAuthor("mine");
-    Make<DVQ_GoHazardRule>(*sessions.design, "Spacing");
+    Make<DVQ_GoHazardRule>(sessions.Begin(Namesakes({1})), "Spacing");
     sessions.Save();
-    sessions.BeginFromFiles();
+    sessions.BeginFromFiles().Get<DVQ_GoHazardRule>(1).SetAuthor("mine");
     sessions.Save();
     EXPECT_EQ("mine", sessions.Begin(Namesakes({2})).Get<DVQ_GoHazardRule>(2).GetAuthor());
+}
+
+TEST(ObjectsOfUsers, BelongWhereTheyLieAfterTheirFormerOwnerWasDeleted)
+{
+    Sessions sessions;
+    auto symbol = Make<DVQ_FeoSymbolInstance>(sessions.Begin(SmallDesign()), "made");
+    sessions.design->Get<DVQ_FeoSheet>(1).IncludeFeoSymbolInstance(symbol);
+    Delete<DVQ_FeoSheet>(*sessions.design, 1);
+    sessions.design->Get<DVQ_FeoSheet>(2).IncludeFeoSymbolInstance(symbol);
+    sessions.Save();
+    EXPECT_EQ(3, sessions.Begin(SmallDesign()).Get<DVQ_FeoSheet>(2).GetFeoSymbolInstanceCount());
 }
 
 TEST(ObjectsOfUsers, AreBackOnWhatAClientTakesAwayAndBringsBackLater)

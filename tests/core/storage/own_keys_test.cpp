@@ -363,6 +363,19 @@ TEST(OwnObjects, OfOneNameInAnImportersFileAreToldApart)
     }
 }
 
+TEST(OwnObjects, OfOneNameThatTheHostMakesAnewAreTakenInTurn)
+{
+    Sessions sessions;
+    for (int session = 0; session < 3; ++session) {
+        Design& design = sessions.Open();
+        for (int i = 0; i < 2; ++i)
+            MakePackage(design, "A", 1);
+        sessions.LoadDecisions();
+        EXPECT_EQ(2, DVQ_PkgModel::GetCount(&design));
+        sessions.Save();
+    }
+}
+
 TEST(OwnObjects, StayInPlaceOfTheOnlyOneThatAClientHasSent)
 {
     Sessions sessions;

@@ -78,10 +78,12 @@ TEST(PassingDeletions, AreNoDecisions)
                 sessions.Begin();
                 sessions.Receive(board);
                 sessions.design->OnEndLoad();
-                for (auto each = board.rbegin(); each != board.rend(); ++each) {
-                    sdb::iDBObject* const sent = sessions.design->Find(each->object);
-                    ASSERT_TRUE(sent) << each->object.type << ", session " << session;
-                    sent->Delete();
+                for (std::size_t i = 0; i < board.size(); ++i) { // the last one first, and then the first one
+                    const DVQ_UID object = board[session ? i : board.size() - 1 - i].object;
+                    sdb::iDBObject* const sent = sessions.design->Find(object);
+                    ASSERT_TRUE(sent || session) << object.type; // or has gone with its owner
+                    if (sent)
+                        sent->Delete();
                 }
                 EXPECT_EQ(std::string::npos, sessions.Save().find("deleted"));
             }

@@ -112,15 +112,15 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
         if (!rests.back().Root().HasContent())
             rests.pop_back();
     }
-    all.remove_if([](Decisions& decisions) { return !decisions.AreDue(); });
-    for (Decisions& decisions : all)
-        decisions.Apply();
-    for (Decisions& decisions : all)
+    bool isAnyDue = false;
+    for (Decisions& decisions : all) {
+        isAnyDue |= decisions.Apply();
         renamings.splice(renamings.end(), decisions.renamings);
-    if (!all.empty())
+    }
+    if (isAnyDue)
         CompleteLoad(m_design);
     m_waiting.swap(rests);
-    return !all.empty();
+    return isAnyDue;
 }
 
 static void SaveDecided(ClientView& view, iStorageItem& root)

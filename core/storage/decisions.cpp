@@ -11,22 +11,16 @@ namespace sdb {
 
 using Entry = StorageTable::Entry;
 
-bool Decisions::AreDue()
+bool Decisions::Apply()
 {
-    bool isDue = false;
-    ForItems(document.Root(),
-             [&](const TypeFacts& type, iStorageItem& item) { isDue = isDue || IsDue(StorageTable::Of(type), item); });
-    return isDue;
-}
-
-void Decisions::Apply()
-{
+    bool isAnyDue = false;
     ForSections(document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
         const StorageTable& table = StorageTable::Of(type);
         const std::unique_ptr<Handle> object(type.makeHandle());
         ForChildren(section, [&](iStorageItem& item) {
             if (!IsDue(table, item))
                 return;
+            isAnyDue = true;
             object->SetHandle(objects.Of(item));
             if (IsDeleted(item)) {
                 LogObject("Deleting", *object);
@@ -42,6 +36,7 @@ void Decisions::Apply()
         });
         CatchUp();
     });
+    return isAnyDue;
 }
 
 // Whether the item has something to say to an object that is there.

@@ -14,10 +14,8 @@ public:
     {
     }
 
-    // Whether the document has something to say to any object.
-    bool AreDue();
-    // Tells the objects what is decided on them.
-    void Apply();
+    // Tells the objects what is decided on them. Answers whether there was anything.
+    bool Apply();
     // Copies what still waits: what is about objects that aren't there, or names them, and what tells which ones these
     // are.
     void CopyRest(iStorageItem& to);

@@ -41,7 +41,7 @@ void NameMountingHoles(const SDB_Database& design)
     }
 }
 
-// Whether the host or a document has taken the pin out of its component, maybe by deleting that.
+// Whether the pin had a component that is gone, or out of which the host or a document has taken it.
 bool HasLostComponent(const DVQ_BeoPin& pin)
 {
     int formerOwner = 0;
@@ -58,6 +58,14 @@ bool IsStray(const DVQ_BeoPin& pin)
     return (HasLostComponent(pin) || !pin.IsInherited(relation)) && IsKnownToClients(*pin.GetHandle());
 }
 
+// A component that clients or the library have taken away may come again.
+static bool HasLostComponentToHost(const SDB_Database& design, const DVQ_BeoPin& pin)
+{
+    std::int64_t component = -1; // stays so if it had no UID, as in an importer's file
+    pin.GetHandle()->GetProp(&ClientOwnerID(), component);
+    return HasLostComponent(pin) && (component < 0 || design.IsDeletedByHost(DVQ_BeoComponent::Facts.id, component));
+}
+
 void DeletePinsWithoutComponent(const SDB_Database& design)
 {
     // The pads of such a pin go, too: they would stay on the layers as copper and clearances that belong to nothing.
@@ -65,7 +73,7 @@ void DeletePinsWithoutComponent(const SDB_Database& design)
         for (DVQ_BeoPadInstance pad; pin.GetNextBeoPadInstance(&pad);)
             pad.Delete();
         // What clients have sent for the pin is still known as its own when they send the component again.
-        const Authorship author(HasLostComponent(pin) ? Author::Nobody : Author::Library);
+        const Authorship author(HasLostComponentToHost(design, pin) ? Author::Nobody : Author::Library);
         DeleteWithAttributes(pin);
     }
 }

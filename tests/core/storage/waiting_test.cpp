@@ -408,6 +408,28 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
     }
 }
 
+// The end of the load deletes the pins of a part that its client deletes alone, or unplaces.
+TEST(Decisions, StayWithThePinsOfAPartThatIsMissingForALoad)
+{
+    const auto placed = [](bool isPlaced) {
+        const std::int16_t code = DVQ_BeoComponent::Facts.CodeOf("Placed");
+        return Update{Uid<DVQ_BeoComponent>(1), {Calling(&DVQ_InputInterface::OnSetAttributeBool, code, isPlaced)}};
+    };
+    for (const bool isUnplaced : {false, true}) {
+        SCOPED_TRACE(isUnplaced);
+        Sessions sessions;
+        sessions.Begin(Part(1)).Get<DVQ_BeoPin>(1).SetPackageDelay(5);
+        if (!isUnplaced)
+            sessions.design->OnDeleteObject(Uid<DVQ_BeoComponent>(1));
+        sessions.Receive(isUnplaced ? Sessions::Board{placed(false)} : Sessions::Board());
+        EXPECT_FALSE(sessions.design->Get<DVQ_BeoPin>(1).IsValid());
+        sessions.Save();
+        sessions.Receive(Part(1));
+        EXPECT_EQ(5, sessions.design->Get<DVQ_BeoPin>(1).GetPackageDelay()) << "sent again";
+        EXPECT_EQ(5, sessions.Begin(Part(1)).Get<DVQ_BeoPin>(1).GetPackageDelay()) << "the next session";
+    }
+}
+
 TEST(Decisions, KnowTheTakenPlaceOfAPartAmongItsNamesakes)
 {
     const Sessions::Board board{{Uid<DVQ_GoHazardRule>(1), {Name("Spacing")}},

@@ -233,10 +233,9 @@ int DVQ_BeoComponent::DVQLoader::OnSetAttributeString(std::int16_t code, const c
 {
     if (!IsCodeOf(code, SchemaIds::DBUID_BeoComponent_Name))
         return OwnLoader::OnSetAttributeString(code, value);
-    const SYS_String formerName = Current().GetName();
     const int answer = OwnLoader::OnSetAttributeString(code, value);
     for (DVQ_BeoPin pin; Current().GetNextBeoPin(&pin);)
-        pin.UpdatePinName(formerName);
+        pin.UpdatePinName();
     return answer;
 }
 

@@ -6,6 +6,8 @@
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 
+#include <algorithm>
+
 using qor_ns::SYS_String;
 using namespace qor_ns::SDBAIF;
 namespace Note = sdb::Note;
@@ -39,65 +41,57 @@ static EPinType PinTypeOf(EBeePinChainedType type)
     }
 }
 
-// A file has it with the name of the component where a user had called that otherwise.
-[[gnu::cold]] static SYS_String WithoutComponent(const DVQ_BeoPin& pin, const SYS_String& shortName,
-                                                 const DVQ_BeoComponent& component)
+// What stands behind the component's name. That may have been another one then, but hardly with more points or fewer.
+[[gnu::cold]] static SYS_String NameWithin(const DVQ_BeoComponent& component, const SYS_String& name,
+                                           const SYS_String& shortName)
 {
-    if (shortName != pin.GetName())
+    if (name == NoName || name.ends_with("." + shortName))
         return shortName;
-    const SYS_String item = Note::Read<SYS_String>(component, Note::ItemRead);
-    return SYS_String(shortName.substr(shortName.starts_with(item + ".") ? item.size() + 1 : shortName.rfind('.') + 1));
+    std::size_t begin = name.find('.') + 1;
+    for (const char letter : component.GetName())
+        if (letter == '.')
+            begin = std::max(begin, name.find('.', begin) + 1);
+    return SYS_String(name.substr(begin));
 }
 
-// What a user calls the pin stays, behind the name that the component has by now.
-[[gnu::cold]] static void MoveUsersName(DVQ_BeoPin& pin, std::initializer_list<SYS_String> formerComponents,
-                                        const SYS_String& component)
+// What a user calls the pin stays, behind the name that the component has by now, as does what its client calls it.
+[[gnu::cold]] static void MoveNames(DVQ_BeoPin& pin, const DVQ_BeoComponent& component, const SYS_String& clientName)
 {
-    SYS_String name = pin.GetName();
-    for (const SYS_String& former : formerComponents)
-        if (name.starts_with(former + ".")) {
-            name.replace(0, former.size(), component);
-            break;
-        }
-    const Authorship nobody(Author::Nobody);
+    const SYS_String beginning = KnownNameOf(*component.GetHandle()) + ".", shortName = pin.SDB_BeoPin::GetShortName();
+    const bool isSent = Authorship::CountsAsSent();
+    if (isSent && !clientName.empty())
+        Note::Write(pin, ClientNameID(), SYS_String(beginning + NameWithin(component, clientName, shortName)));
+    const SYS_String former = pin.GetName();
+    if (former.empty() || former.starts_with(component.GetName() + "."))
+        return;
+    const SYS_String name = beginning + NameWithin(component, former, shortName);
+    const Authorship author(isSent ? Author::Nobody : Authorship::Present());
     pin.SetNameDirect(IsOfAnother(pin, name) ? SYS_String(name + SuffixFor(pin, name)) : name);
 }
 
-// The client has another name for it, which follows the component, too.
-[[gnu::cold]] static void MoveBothNames(DVQ_BeoPin& pin, const SYS_String& clientName,
-                                        const SYS_String& formerComponent, const SYS_String& component)
-{
-    const SYS_String end("." + pin.SDB_BeoPin::GetShortName()); // after a load from a file, the user's
-    const std::size_t length = clientName.starts_with(formerComponent + ".") ? formerComponent.size()
-                               : clientName.ends_with(end)                   ? clientName.size() - end.size()
-                                                                             : clientName.rfind('.');
-    const SYS_String behind = length < clientName.size() ? SYS_String(clientName.substr(length)) : end;
-    Note::Write(pin, ClientNameID(), SYS_String(component + behind));
-    MoveUsersName(pin, {formerComponent, SYS_String(clientName.substr(0, length))}, component);
-}
-
-void DVQ_BeoPin::UpdatePinName(const SYS_String& formerComponent)
+void DVQ_BeoPin::UpdatePinName()
 {
     DVQ_BeoComponent component;
     if (!GetBeoComponent(&component))
         return;
+    SYS_String shortName = SDB_BeoPin::GetShortName();
+    const auto clientName = Note::Read<SYS_String>(*this, ClientNameID());
+    if (const bool isOwn = shortName.empty() && !IsUIDLocked(*GetHandle()); isOwn || !clientName.empty())
+        return MoveNames(*this, component, clientName);
+
+    // A file has it with the name of the component where a user had called that otherwise.
+    if (shortName.find('.') != shortName.npos && shortName == GetName())
+        SetShortName(shortName = NameWithin(component, shortName, {}));
     // A pin that is sent again keeps the name that it had, also when a user has renamed the component since.
     SYS_String name = KnownNameOf(*component.GetHandle());
-    if (const auto clientName = Note::Read<SYS_String>(*this, ClientNameID()); !clientName.empty())
-        return MoveBothNames(*this, clientName, formerComponent, name);
-
-    SYS_String shortName = SDB_BeoPin::GetShortName();
-    if (shortName.empty() && !IsUIDLocked(*GetHandle())) // no client has sent it
-        return MoveUsersName(*this, {formerComponent}, name);
-    if (shortName.find('.') != shortName.npos)
-        SetShortName(shortName = WithoutComponent(*this, shortName, component));
     // Until the component's name arrives, a suffix would stay for a clash that is none.
     const bool mayBeAlike = name.empty();
     name += '.';
     name += shortName;
     if (!mayBeAlike && IsOfAnother(*this, name)) {
         const std::string suffix = SuffixFor(*this, name);
-        Note::Write(*this, Note::SuffixLength, Note::Read<int>(*this, Note::SuffixLength) + int(suffix.size()));
+        if (Authorship::CountsAsSent()) // or else clients go on knowing the former name
+            Note::Write(*this, Note::SuffixLength, Note::Read<int>(*this, Note::SuffixLength) + int(suffix.size()));
         SetShortName(shortName + suffix);
         name += suffix;
     }

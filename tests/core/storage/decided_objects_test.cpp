@@ -278,6 +278,25 @@ TEST(Decisions, StayWithRenamedPinsWhenTheirClientRenamesTheComponent)
     }
 }
 
+TEST(Decisions, StayWithPinsWhoseComponentsHaveSwappedTheirNames)
+{
+    const Sessions::Board board = BoardOf({{1, "R10"}, {2, "R20"}});
+    Sessions sessions;
+    const Design& design = sessions.Begin(board);
+    for (const auto& [uid, name] : {std::pair{1, "R"}, {2, "R10"}, {1, "R20"}})
+        design.Get<DVQ_BeoComponent>(uid).SetName(name);
+    for (const int uid : {1, 2}) {
+        design.Get<DVQ_BeoPin>(uid).UpdatePinName();
+        design.Get<DVQ_BeoPin>(uid).SetPackageDelay(uid);
+    }
+    sessions.Save();
+    sessions.Begin(board);
+    for (const auto& [uid, name] : {std::pair{1, "R20.1_(1)"}, {2, "R10.1"}}) {
+        EXPECT_EQ(name, sessions.design->Get<DVQ_BeoPin>(uid).GetName());
+        EXPECT_EQ(uid, sessions.design->Get<DVQ_BeoPin>(uid).GetPackageDelay());
+    }
+}
+
 TEST(Decisions, OnTheNameOfAComponentLeaveThoseOfItsPinsAlsoAfterAFile)
 {
     const DVQ_UID component = Uid<DVQ_BeoComponent>(1);

@@ -1,3 +1,4 @@
+#include "platform/database/author.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
@@ -6,6 +7,7 @@
 #include <ctime>
 
 using namespace client;
+using qor_ns::SDBAIF::Author;
 
 namespace {
 
@@ -121,6 +123,34 @@ TEST(BeoPin, OfAUserFollowsItsComponentToo)
     for (const std::string name : {"U1", "U5"}) {
         design.Receive({Component(1), {Name(name)}});
         EXPECT_EQ(name + ".CLK ,  ,  ", Names(design));
+    }
+}
+
+TEST(BeoPin, GetsThePresentNameOfItsComponentInFrontWhoeverHasRenamedThat)
+{
+    const std::pair<const char*, Author> renamings[] = {
+        {"CPU", Author::Host}, {"GPU", Author::Host},  {"U1", Author::Host},  {"U5", Author::Client},
+        {"GPU", Author::Host}, {"U5", Author::Client}, {"U1", Author::Client}};
+    for (const std::string block : {"", "A1."}) {
+        Design design;
+        design.Receive({Component(1), {Name(block + "U1")}});
+        ReceivePin(design, 1, "A.1");
+        ReceivePin(design, 2, "2");
+        design.Get<DVQ_BeoPin>(2).SetName("B.2x");
+        auto component = design.Get<DVQ_BeoComponent>(1);
+        DVQ_BeoPin own;
+        own.Create(&design);
+        component.IncludeBeoPin(own);
+        own.SetName("C.3");
+        for (const auto& [plain, author] : renamings) {
+            const std::string name = block + plain;
+            if (author == Author::Client)
+                design.Receive({Component(1), {Name(name)}});
+            component.SetName(name);
+            for (DVQ_BeoPin pin; component.GetNextBeoPin(&pin);)
+                pin.UpdatePinName();
+            EXPECT_EQ(name + ".A.1 A.1, " + name + ".B.2x 2, " + name + ".C.3 ", Names(design));
+        }
     }
 }
 

@@ -57,7 +57,7 @@ bool ClientView::IsOfDeleted(iDBObject& part) const
 {
     const StorageTable& table = StorageTable::Of(part);
     iDBObject* const owner = PresentOwnerOf(table, part);
-    return owner ? IsOfDeleted(*owner) : deletions.Find(ClientOwnerOf(table, part)) != nullptr;
+    return owner ? IsOfDeleted(*owner) : deletions.Has(ClientOwnerOf(table, part));
 }
 
 iDBObject*& ClientView::OfKey(const TypeFacts& type, const SYS_String& key)

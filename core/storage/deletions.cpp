@@ -55,7 +55,8 @@ void Deletions::Register(const TypeFacts& type, const std::string& item, bool is
 void Deletions::Withdraw(const TypeFacts& type, const std::string& path, const iDatabase& design)
 {
     const auto takeBack = [&](Deletion& deletion) {
-        deletion.staysAway = false;
+        if (deletion.uid)
+            Free(type, *deletion.uid);
         SetVoid(deletion);
     };
     Items& items = m_types[&type].items;
@@ -155,6 +156,8 @@ void Deletions::Follow(iDBObject& object)
     if (Authorship::Present() == Author::Library)
         m_types[&table.type].takenAway.insert(LastItem(object));
     const auto uid = ClientUIDOf(object);
+    if (uid && Authorship::Present() == Author::Client)
+        Free(table.type, *uid);
     if (Deletion* const deletion = uid ? WithUID(table.type, *uid) : nullptr) {
         const ClientObject owner = ClientOwnerOf(table, object);
         Change(*deletion, [&] {
@@ -162,7 +165,6 @@ void Deletions::Follow(iDBObject& object)
             deletion->ownerType = owner.type;
             deletion->ownerUID = owner.uid;
         });
-        deletion->staysAway &= Authorship::Present() != Author::Client;
     }
 }
 
@@ -175,14 +177,28 @@ std::vector<Deletions::Number> Deletions::PartsOf(const TypeFacts& type, std::in
     return parts;
 }
 
+bool Deletions::StaysAway(const TypeFacts& type, std::int64_t uid) const
+{
+    const auto known = m_types.find(&type);
+    if (known == m_types.end())
+        return false;
+    const auto row = known->second.away.find(std::uint64_t(uid) / 64);
+    return row != known->second.away.end() && row->second[std::uint64_t(uid) % 64];
+}
+
+void Deletions::SetAway(const TypeFacts& type, std::int64_t uid, bool isAway)
+{
+    if (isAway != StaysAway(type, uid))
+        m_types[&type].away[std::uint64_t(uid) / 64].flip(std::uint64_t(uid) % 64);
+}
+
 // As a command or a result does, and whatever belongs to it.
-bool Deletions::EndsWithSession(const ClientObject& object, const iDatabase& design)
+bool Deletions::EndsWithSession(const ClientObject& object)
 {
     if (!object.type || !object.type->section)
         return object.type;
-    if (const Deletion* const deletion = Find(object))
-        return EndsWithSession(deletion->Owner(design), design);
-    return object.object && EndsWithSession(ClientOwnerOf(StorageTable::Of(*object.type), *object.object), design);
+    return object.object ? EndsWithSession(ClientOwnerOf(StorageTable::Of(*object.type), *object.object))
+                         : Has(object) && !Find(object);
 }
 
 void Deletions::Enter(iDBObject& object)
@@ -200,6 +216,11 @@ void Deletions::Enter(iDBObject& object)
         known.byName.erase(PlaceOf(*former));
         known.items.erase(known.byUID[*uid]);
     }
+    const bool followsAnother = Authorship::Present() == Author::Nobody;
+    if (uid)
+        SetAway(table.type, *uid, !followsAnother);
+    if (EndsWithSession({&table.type, -1, &object}))
+        return;
     const auto namesake = known.items.find(item);
     if ((item.empty() || (namesake != known.items.end() && namesake->second.uid)) && uid)
         item = Marked(table, item, *uid);
@@ -208,19 +229,17 @@ void Deletions::Enter(iDBObject& object)
     const ClientObject owner = ClientOwnerOf(table, object);
     if (uid && owner.type)
         m_parts.insert({{owner.type, owner.uid}, {&table.type, *uid}});
-    const bool followsAnother = Authorship::Present() == Author::Nobody;
     const Deletion entered{
         .type = &table.type,
         .name = name.c_str(),
         .uid = uid,
         .ownerType = owner.type,
         .ownerUID = owner.uid,
-        .isDecided = isKnown && !EndsWithSession({&table.type, -1, &object}, *object.GetDatabase()),
+        .isDecided = isKnown,
         .wasSent = IsUIDLocked(object),
         .isVoid = followsAnother,
         .hadNamesakes = HadNamesakes(table, object),
         .key = KeyOf(object),
-        .staysAway = !followsAnother,
     };
     Deletion& deletion = known.items.try_emplace(item, entered).first->second;
     Change(deletion, [&] { deletion = entered; });

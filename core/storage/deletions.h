@@ -2,6 +2,7 @@
 
 #include "core/storage/client_path.h"
 
+#include <bitset>
 #include <map>
 #include <set>
 #include <tuple>
@@ -24,8 +25,7 @@ public:
         bool isVoid = false;   // taken back, or followed from another one. Clients are still known to have sent it
         bool isGone = false;   // a client has taken the object away, too, or what it belonged to
         bool hadNamesakes = false;
-        SYS_String key = {};    // of one that no client had sent
-        bool staysAway = false; // while clients only name it. Once they take it away, too, its UID is free
+        SYS_String key = {}; // of one that no client had sent
 
         ClientObject Owner(const qor_ns::SDBAIF::iDatabase& design) const
         {
@@ -48,8 +48,12 @@ public:
     void Enter(iDBObject& object);
     // The library takes away what a client has sent again, maybe under another name.
     void Follow(iDBObject& object);
+    // Once clients take it away, too, its UID is free.
+    void Free(const TypeFacts& type, std::int64_t uid) { SetAway(type, uid, false); }
     void Clear();
 
+    // While clients only name the object.
+    bool StaysAway(const TypeFacts& type, std::int64_t uid) const;
     const Items& Of(const TypeFacts& type) { return m_types[&type].items; }
     // The end of a load has taken away what the item was of. Nobody has decided that.
     bool IsTakenAway(const TypeFacts& type, const std::string& item) { return m_types[&type].takenAway.contains(item); }
@@ -63,6 +67,11 @@ public:
     const Deletion* Find(const ClientObject& object)
     {
         return object.type && !object.object ? WithUID(*object.type, object.uid) : nullptr;
+    }
+    // Also of what ends with the session: of that, only the UID is kept.
+    bool Has(const ClientObject& object)
+    {
+        return Find(object) || (object.type && !object.object && StaysAway(*object.type, object.uid));
     }
     // The names by which clients know them now.
     SYS_String NameOf(const Deletion& deletion, const qor_ns::SDBAIF::iDatabase& design);
@@ -79,9 +88,11 @@ private:
         std::set<Place> byName;                              // those that aren't void first
         std::unordered_map<std::int64_t, std::string> byUID; // maybe those of former ones, too
         std::unordered_set<std::string> takenAway;
+        std::unordered_map<std::uint64_t, std::bitset<64>> away; // UIDs, 64 in a row
     };
     template <class Do> void Change(Deletion& deletion, Do change); // of what its place tells
-    bool EndsWithSession(const ClientObject& object, const qor_ns::SDBAIF::iDatabase& design);
+    void SetAway(const TypeFacts& type, std::int64_t uid, bool isAway);
+    bool EndsWithSession(const ClientObject& object);
     // What clients know by the path, be it deleted or not. For an owner, also what has been taken back counts.
     std::vector<ClientObject> Called(const TypeFacts& type, const std::string& path,
                                      const qor_ns::SDBAIF::iDatabase& design, bool isOwner);

@@ -158,8 +158,7 @@ bool SDB_Database::HasRegisteredDeletions(const char* type) const
 
 bool SDB_Database::IsDeletedByHost(const DBUID* type, std::int64_t uid) const
 {
-    const Deletions::Deletion* const deletion = m_storage->deletions.WithUID(*TypeOf(type->id), uid);
-    return deletion && deletion->staysAway;
+    return m_storage->deletions.StaysAway(*TypeOf(type->id), uid);
 }
 
 bool SDB_Database::IsDeletedByHost(const DBUID* type, const SYS_String& name, iDBObject* owner) const
@@ -172,8 +171,7 @@ void SDB_Database::OnDeletedAgain(const DBUID* type, std::int64_t uid)
 {
     const TypeFacts& facts = *TypeOf(type->id);
     Awaited().Take({uid, facts.code}); // for good
-    if (Deletions::Deletion* const deletion = m_storage->deletions.WithUID(facts, uid))
-        deletion->staysAway = false;
+    m_storage->deletions.Free(facts, uid);
     m_storage->decisions.OnDeletedAgain(facts, uid);
 }
 

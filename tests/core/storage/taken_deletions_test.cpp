@@ -72,20 +72,21 @@ TEST(PassingDeletions, AreNoDecisions)
           {Calling(&DVQ_InputInterface::OnSetAttributeString, std::int16_t(3000), "Unit"), Parent(constraint)}}},
     };
     for (const bool areLasting : {false, true})
-        for (const Sessions::Board& board : boards) {
-            Sessions sessions(areLasting);
-            for (int session = 0; session < 2; ++session) {
-                sessions.Begin();
-                sessions.Receive(board);
-                sessions.design->OnEndLoad();
-                for (std::size_t i = 0; i < board.size(); ++i) { // the last one first, and then the first one
-                    const DVQ_UID object = board[session ? i : board.size() - 1 - i].object;
-                    sdb::iDBObject* const sent = sessions.design->Find(object);
-                    ASSERT_TRUE(sent || session) << object.type; // or has gone with its owner
-                    if (sent)
+        for (const bool isOwnerFirst : {false, true})
+            for (const Sessions::Board& board : boards) {
+                Sessions::Board deleted = board;
+                if (!isOwnerFirst)
+                    std::ranges::reverse(deleted);
+                Sessions sessions(areLasting);
+                for (int session = 0; session < 2; ++session) {
+                    sessions.Begin();
+                    sessions.Receive(board);
+                    for (const Update& update : deleted) {
+                        sdb::iDBObject* const sent = sessions.design->Find(update.object);
+                        ASSERT_TRUE(sent) << update.object.type << ", session " << session;
                         sent->Delete();
+                    }
+                    EXPECT_EQ(std::string::npos, sessions.Save().find("deleted"));
                 }
-                EXPECT_EQ(std::string::npos, sessions.Save().find("deleted"));
             }
-        }
 }

@@ -9,9 +9,11 @@
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoPlacementOutline.h"
+#include "schema/commands/CoSelect.h"
 #include "schema/constraints/CsoElecNet.h"
 #include "schema/constraints/CsoPhyNet.h"
 #include "schema/general/GoAttribute.h"
+#include "schema/general/GoObjectReference.h"
 #include "schema/models/CompGeometryGroup.h"
 #include "schema/verification/GoHazardData.h"
 #include "schema/verification/GoHazardType.h"
@@ -182,6 +184,12 @@ const struct {
      }},
 };
 
+std::size_t AllocatedBytes()
+{
+    const auto heap = mallinfo2();
+    return heap.uordblks + heap.hblkhd;
+}
+
 // For each object, where every design has so many.
 double TimeOfEach(const Prepare prepare, int designs, int objects)
 {
@@ -218,9 +226,26 @@ TEST(Costs, OfDecisionsThatWaitDontGrowWithTheDesign)
             design.OnDeleteObject(Uid<DVQ_BeoNet>(3 * i));
             design.OnEndLoad();
         }
-        const auto heap = mallinfo2();
-        return heap.uordblks + heap.hblkhd;
+        return AllocatedBytes();
     };
     const std::size_t before = takeAwayDecided(0, 5);
     EXPECT_LT(takeAwayDecided(5, 30), before + 20 * nets);
+}
+
+TEST(Costs, OfCommandsThatTheHostHasDeletedDontAddUp)
+{
+    constexpr int references = 100; // of each
+    Design design;
+    const auto obey = [&](int first, int end) {
+        for (int i = first; i < end; ++i) {
+            const DVQ_UID command = Uid<DVQ_CoSelect>(i);
+            for (int j = 0; j < references; ++j)
+                design.Receive({Uid<DVQ_GoObjectReference>(references * i + j), {Parent(command)}});
+            DeleteAll<DVQ_GoObjectReference>(design);
+            DeleteAll<DVQ_CoSelect>(design);
+        }
+        return AllocatedBytes();
+    };
+    const std::size_t before = obey(0, 50);
+    EXPECT_LT(obey(50, 250), before + 200 * references);
 }

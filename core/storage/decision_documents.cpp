@@ -97,8 +97,9 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
 {
     TakeBack();
     EndTaken();
+    const bool isAnyRepeated = m_deletions.Repeat(*m_design.GetObject());
     if (m_waiting.empty())
-        return false;
+        return isAnyRepeated;
     ClientView view = View();
     std::list<Decisions> all;
     for (const DecisionDocument& document : m_waiting)
@@ -120,7 +121,7 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
     if (isAnyDue)
         CompleteLoad(m_design);
     m_waiting.swap(rests);
-    return isAnyDue;
+    return isAnyDue || isAnyRepeated;
 }
 
 static void SaveDecided(ClientView& view, iStorageItem& root)

@@ -168,6 +168,19 @@ void Deletions::Follow(iDBObject& object)
     }
 }
 
+bool Deletions::Repeat(const iDatabase& design)
+{
+    std::vector<cHandle> again;
+    for (const TypeFacts* type : AllTypes)
+        for (const auto& [item, deletion] : Of(*type))
+            if (iDBObject* const object = deletion.isFormer && !deletion.isVoid ? deletion.SentAgain(design) : nullptr)
+                again.emplace_back().SetHandle(object);
+    for (const cHandle& object : again)
+        if (object.IsValid()) // it may have gone with another one
+            object.GetHandle()->Delete();
+    return !again.empty();
+}
+
 std::vector<Deletions::Number> Deletions::PartsOf(const TypeFacts& type, std::int64_t uid) const
 {
     std::vector<Number> parts;
@@ -238,6 +251,7 @@ void Deletions::Enter(iDBObject& object)
         .isDecided = isKnown,
         .wasSent = IsUIDLocked(object),
         .isVoid = followsAnother,
+        .isFormer = Authorship::Present() == Author::Document,
         .hadNamesakes = HadNamesakes(table, object),
         .key = KeyOf(object),
     };

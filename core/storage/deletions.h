@@ -24,6 +24,7 @@ public:
         bool wasSent = false;  // in this session
         bool isVoid = false;   // taken back, or followed from another one. Clients are still known to have sent it
         bool isGone = false;   // a client has taken the object away, too, or what it belonged to
+        bool isFormer = false; // decided in a former session, so the object goes each time that a client sends it
         bool hadNamesakes = false;
         SYS_String key = {}; // of one that no client had sent
 
@@ -50,6 +51,8 @@ public:
     void Follow(iDBObject& object);
     // Once clients take it away, too, its UID is free.
     void Free(const TypeFacts& type, std::int64_t uid) { SetAway(type, uid, false); }
+    // Those of former sessions, of what clients have sent again. Answers whether there was any.
+    bool Repeat(const qor_ns::SDBAIF::iDatabase& design);
     void Clear();
 
     // While clients only name the object.

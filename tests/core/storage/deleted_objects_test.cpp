@@ -504,16 +504,19 @@ TEST(DeletedObjects, AreGoneInTheNextSessionAlsoWhenUsersGaveSomethingToWhatIsSe
     EXPECT_FALSE(note.GetByName(sessions.design.get(), "Note"));
 }
 
-TEST(DeletedObjects, AreThereAgainUntilTheNextSessionHoweverOftenTheirDocumentIsLoaded)
+TEST(DeletedObjects, AreThereAgainOnlyUntilTheNextSessionHoweverOftenTheirClientSendsThem)
 {
     Sessions sessions(true);
     Delete<DVQ_BeoNet>(sessions.Begin(SmallDesign()), 1);
-    sessions.Save();
-    sessions.Begin(SmallDesign());
-    sessions.LoadDecisions();
-    EXPECT_FALSE(sessions.design->Get<DVQ_BeoNet>(1).IsValid());
-    sessions.Receive(SmallDesign());
-    EXPECT_TRUE(sessions.design->Get<DVQ_BeoNet>(1).IsValid());
+    for (const bool isLater : {false, true}) {
+        for (int time = 0; time < 3; ++time) {
+            sessions.Receive(SmallDesign());
+            EXPECT_EQ(!isLater, sessions.design->Get<DVQ_BeoNet>(1).IsValid());
+        }
+        sessions.Save();
+        sessions.Begin(SmallDesign());
+        sessions.LoadDecisions(); // twice
+    }
 }
 
 // Also when something that belongs to them comes later.

@@ -102,7 +102,9 @@ TEST(Tool, LeavesAReviewAsItIsInLaterRunsAndSessions)
 
         for (const bool isFound : {true, false, true}) {
             sessions.Save();
-            Verify(sessions.Begin(), 7, isFound);
+            sessions.Begin();
+            for (int run = 0; run < 3; ++run)
+                Verify(*sessions.design, 7, isFound);
             EXPECT_EQ(isFound ? reviewed : "", Findings(*sessions.design));
         }
         sessions.Save();

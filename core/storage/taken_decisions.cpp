@@ -11,14 +11,16 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
 {
     const auto keepOther = [&](iDBObject* other) {
         if (other && !m_kept.contains(other))
-            Keep(*other, false);
+            Keep(*other, object);
     };
-    Keep(object, true);
+    Keep(object, object);
     for (const ChildFacts& relation : StorageTable::Of(object).type.children) {
         ForChildren(object, relation.id, [&](iDBObject& child) {
-            keepOther(relation.link ? child.GetParent(relation.farEnd) : &child);
-            if (!relation.link && !relation.isShared) // a user's move here waits, but takes it from nowhere else
-                AnyHandle(StorageTable::Of(child).type, &child).SetModified(0, relation.id);
+            if (relation.link || relation.isShared)
+                return keepOther(relation.link ? child.GetParent(relation.farEnd) : &child);
+            Keep(child, object);
+            // A user's move here waits, but takes it from nowhere else.
+            AnyHandle(StorageTable::Of(child).type, &child).SetModified(0, relation.id);
         });
         for (iDBObject* other : object.GetDatabase()->GetListDecisions().About(
                  object, (relation.link ? relation.farEnd : relation.id)->id))
@@ -70,7 +72,7 @@ void TakenDecisions::NumberSections()
     });
 }
 
-void TakenDecisions::Keep(iDBObject& object, bool isLeaving)
+void TakenDecisions::Keep(iDBObject& object, const iDBObject& leaving)
 {
     const StorageTable& table = StorageTable::Of(object);
     if (!IsDecided(table, AnyHandle(table.type, &object)))
@@ -78,13 +80,14 @@ void TakenDecisions::Keep(iDBObject& object, bool isLeaving)
     m_kept.insert(&object);
     iStorageItem* const item = ItemIn(m_document.Root(), table.type, m_items.Of(object));
     if (item)
-        Save(object, *item, isLeaving);
+        Save(object, *item, leaving);
 }
 
-// A relation that was kept before may have lost since what has gone. The values of an object that stays are there, or
-// its client has sent others.
-void TakenDecisions::Save(iDBObject& object, iStorageItem& item, bool isLeaving)
+// A relation that was kept before may have lost since what has gone. The values and other parents of an object that
+// stays are there, or its client has sent others.
+void TakenDecisions::Save(iDBObject& object, iStorageItem& item, const iDBObject& leaving)
 {
+    const bool isLeaving = &object == &leaving;
     const StorageTable& table = StorageTable::Of(object);
     const qor_ns::SCL::cStorageTree tree;
     iStorageItem& now = *tree.GetRoot()->GetChild(item.ViewName().data(), true);
@@ -94,7 +97,9 @@ void TakenDecisions::Save(iDBObject& object, iStorageItem& item, bool isLeaving)
     ForChildren(now, [&](const iStorageItem& child) {
         const StorageTable::Entry* const entry = table.Find(child.ViewName());
         iStorageItem* const former = item.GetChild(child.ViewName().data());
-        if (entry && entry->parent ? former != nullptr : !isLeaving)
+        const bool isRelation = entry && entry->parent, isList = child.HasAttribute("whole");
+        const bool stays = !isLeaving && !isList && !(isRelation && object.GetParent(entry->id) == &leaving);
+        if (stays || (isRelation && former))
             return;
         if (former)
             former->Remove();

@@ -24,8 +24,9 @@ public:
 private:
     bool IsToldByPath(const Deletions::Deletion& deletion);
     void NumberSections();
-    void Keep(iDBObject& object, bool isLeaving);
-    void Save(iDBObject& object, iStorageItem& item, bool isLeaving);
+    // The object may be the one that leaves, or stay and tell of that.
+    void Keep(iDBObject& object, const iDBObject& leaving);
+    void Save(iDBObject& object, iStorageItem& item, const iDBObject& leaving);
 
     ClientView m_view;
     const DecisionDocument& m_document;

@@ -9,6 +9,7 @@
 #include "schema/board/BeoDiffPair.h"
 #include "schema/board/BeoDiffPairLink.h"
 #include "schema/board/BeoNet.h"
+#include "schema/board/BeoPadStack.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoVariant.h"
 #include "schema/board/BeoVia.h"
@@ -505,6 +506,26 @@ TEST(Decisions, StayAwayOnceAClientHasSentItsOwnValueWhileAPartWasMissing)
     EXPECT_EQ("USB", sessions.design->Get<DVQ_BeoDiffPair>(1).GetName());
     sessions.Save();
     EXPECT_EQ("USB", sessions.Begin(board).Get<DVQ_BeoDiffPair>(1).GetName());
+}
+
+// A user has moved a pin to another net. Then its client deletes something else that it belongs to.
+TEST(Decisions, OnAPinsNetWaitOnlyForThatNet)
+{
+    const DVQ_UID pin = Uid<DVQ_BeoPin>(1), padStack = Uid<DVQ_BeoPadStack>(1);
+    Sessions::Board board = Part(1);
+    for (const int net : {1, 2, 3})
+        std::ranges::copy(Named<DVQ_BeoNet>(net), std::back_inserter(board));
+    board.push_back({pin, {Parent(Uid<DVQ_BeoNet>(1)), Parent(padStack)}});
+    for (const bool isMoved : {true, false}) {
+        Sessions sessions;
+        auto moved = sessions.Begin(board).Get<DVQ_BeoPin>(1);
+        sessions.design->Get<DVQ_BeoNet>(2).IncludeBeoPin(moved);
+        sessions.design->OnDeleteObject(padStack);
+        if (!isMoved)
+            sessions.design->OnDeleteObject(Uid<DVQ_BeoNet>(2));
+        sessions.Receive(isMoved ? Sessions::Board{{pin, {Parent(Uid<DVQ_BeoNet>(3))}}} : Named<DVQ_BeoNet>(2));
+        EXPECT_EQ(1, sessions.design->Get<DVQ_BeoNet>(isMoved ? 3 : 2).GetBeoPinCount()) << isMoved;
+    }
 }
 
 // The dictionary has an entry of the name only while another attribute bears it.

@@ -79,11 +79,12 @@ void GiveLayersTheirSentNames(DVQ_Database& design)
             const Authorship client(Author::Client);
             return layer.SetName(SentNameOf(layer));
         };
-        if (!takesSentName()) {
+        if (takesSentName()) {
+            Note::Write(layer, Note::SentName, SYS_String());
+        } else {
             layer.SetName(formerNames[i]);
             Note::Write(layer, qor_ns::SDBAIF::ClientNameID(), SentNameOf(layer));
         }
-        Note::Write(layer, Note::SentName, SYS_String());
         design.OnAddLayer(layer); // under its new name
     }
 }

@@ -21,6 +21,7 @@ void DVQ_Database::Complete()
     const qor_ns::SDBAIF::Authorship library(qor_ns::SDBAIF::Author::Library);
     m_reception->isNewLoad = false; // a single layer that comes later makes none unknown
     DeletePadsWithoutLayer(*this);
+    GiveLayersTheirSentNames(*this);
     NameMountingHoles(*this);
 
     DeleteFromTosOfUnplacedPins(*this);
@@ -40,7 +41,7 @@ void DVQ_Database::Complete()
     BuildDifferentialPairs(*this);
 
     DVQ_BeoBoardOutline outline = BuildDefaultStackup(*this);
-    GiveLayersTheirSentNames(*this); // behind that of the stackup they may be free
+    GiveLayersTheirSentNames(*this); // some are free only behind that of the stackup
     if (m_reception->bottomLayer < 0)
         m_reception->bottomLayer = int(m_reception->layers.size());
     BuildCopperAreas(*this);

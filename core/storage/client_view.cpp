@@ -16,7 +16,7 @@ template <class Visit> void ClientView::ForKnown(const TypeFacts& type, Visit vi
     const StorageTable& table = StorageTable::Of(type);
     ForChildren(root, type.id, [&](iDBObject& object) {
         visit(ClientNameOf(table, object), ClientOwnerOf(table, object), ClientUIDOf(object),
-              Known{0, &object, IsKnownToClients(object)});
+              Known{0, &object, IsKnownToClients(object) && !HasOwnKey(object)});
     });
     for (const auto& [item, deletion] : deletions.Of(type))
         if (deletion.isDecided && !deletion.SentAgain(root))

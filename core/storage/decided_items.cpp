@@ -110,7 +110,7 @@ SYS_String DecidedItems::Make(const Name& name)
         made.SetIntAttribute("sent", 1);
     else if (name.key.empty())
         made.SetIntAttribute("made", 1); // a tool in the host finds it again, or not
-    else if (name.isBeside || m_view.MayBeCalled(name.type, key))
+    if (!PathInOwnKey(name.key).empty() && (name.isBeside || m_view.MayBeCalled(name.type, key)))
         made.SetIntAttribute("beside", 1);
     if (!name.isSent)
         made.GetChild("Name", true)->SetStringAttribute("value", name.name);

@@ -27,6 +27,13 @@ std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem
     return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
 }
 
+// Of one of the host's own, also where a file has brought it and no decisions, or of what belongs to one.
+static bool IsOfOwn(const iStorageItem& item)
+{
+    return !item.GetIntAttribute("sent") || TellsOwnKey(item.GetName()) ||
+           TellsOwnKey(item.GetStringAttribute("owner"));
+}
+
 // What an item says of its object.
 struct DecidedObjects::Sought {
     iStorageItem* item;
@@ -168,7 +175,7 @@ void DecidedObjects::Find(const TypeFacts& type)
         return;
     std::vector<Sought> all;
     ForChildren(*section, [&](iStorageItem& item) {
-        if (bool(item.GetIntAttribute("sent")) != m_areSentFound)
+        if (IsOfOwn(item) == m_areSentFound)
             all.push_back(Read(table, item));
     });
     Search search(table, m_view, m_document.FormerUIDsOf(type), m_assigned);
@@ -186,7 +193,8 @@ void DecidedObjects::Find(const TypeFacts& type)
         const bool isOwnerThere = each.owner ? !m_view.doomed.contains(each.owner) : !OwnerTold(table, *each.item);
         if (!each.object && isOwnerThere && table.isFoundByName && !IsReference(*each.item))
             each.object = Make(type, *each.item);
-        if (each.object && !each.item->GetIntAttribute("sent")) // another try after a failure finds it again
+        const bool isOwn = !each.item->GetIntAttribute("sent") || !PathInOwnKey(each.key).empty();
+        if (each.object && isOwn) // another try after a failure finds it again
             Note::Write(each.object, Note::Key, each.key);
         m_objects[each.item].SetHandle(each.object);
     }
@@ -200,6 +208,8 @@ DecidedObjects::Sought DecidedObjects::Read(const StorageTable& table, iStorageI
     const std::string_view name = path.NameWithout(sought.uid);
     const bool isSent = item.GetIntAttribute("sent");
     sought.name = isSent ? std::string(name) : std::string(NameIn(table, item));
+    if (const SYS_String own = PathInOwnKey(sought.name); !own.empty())
+        sought.name = own.c_str();
     if (owner && table.qualifier)
         sought.name = NameWithin(*owner, sought.name);
 

@@ -15,6 +15,16 @@ bool HasOwnKey(const iDBObject& object)
     return KeyOf(object).starts_with(OwnMark);
 }
 
+SYS_String PathInOwnKey(const SYS_String& key)
+{
+    return key.starts_with(OwnMark) ? SYS_String(key.substr(OwnMark.size())) : SYS_String();
+}
+
+bool TellsOwnKey(const SYS_String& item)
+{
+    return item.starts_with(OwnMark) || item.find("\n" + OwnMark) != item.npos;
+}
+
 SYS_String KeyOf(const iDBObject& object)
 {
     if (IsUIDLocked(object))

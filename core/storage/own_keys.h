@@ -14,6 +14,10 @@ namespace sdb {
 SYS_String KeyOf(const iDBObject& object);
 // Whether the host or its users have made the object on top of what clients and files had.
 bool HasOwnKey(const iDBObject& object);
+// The path in such a key. Empty for any other.
+SYS_String PathInOwnKey(const SYS_String& key);
+// Whether the name of an item is such a key, or ends with that of an owner.
+bool TellsOwnKey(const SYS_String& item);
 // Of an item of decisions. Empty for what goes by its UID.
 SYS_String KeyIn(iStorageItem& item);
 

@@ -26,6 +26,7 @@ public:
         return ItemIn(document.Root(), type, name);
     }
     bool Waits(const StorageTable::Entry& relation, iStorageItem& child) override;
+    bool HasOnlyDecisions() const override { return true; }
     bool IsLate() const override { return document.isLate; }
 
     const DecisionDocument& document;

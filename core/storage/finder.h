@@ -30,6 +30,8 @@ public:
     virtual iStorageItem* Item(const TypeFacts& type, const SYS_String& name) = 0;
     // Whether a relation names only objects that may still come. Until then, it stays as it is.
     virtual bool Waits(const StorageTable::Entry& /*relation*/, iStorageItem& /*child*/) { return false; }
+    // Whether the document has nothing but what users have decided.
+    virtual bool HasOnlyDecisions() const { return false; }
     // Whether what users have decided meanwhile counts more than what the document says.
     virtual bool IsLate() const { return false; }
     bool Spares(const Handle& object, const DBUID* id) const { return IsLate() && object.IsModified(id); }

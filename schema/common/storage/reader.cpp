@@ -243,10 +243,11 @@ private:
             return true;
         }
         // A client may have sent another value since a user has decided on this one and locked it.
-        if (!m_object.IsLocked(entry.id) || (m_wasSent && origin.isFinal))
+        const bool isDecision = m_finder.HasOnlyDecisions();
+        if (!m_object.IsLocked(entry.id) || (isDecision && origin.isFinal))
             return false;
         m_object.SetInherited(origin.level != 0, entry.id);
-        if (m_wasSent) // the whole design tells of the lock, too, but it is a decision
+        if (isDecision) // the whole design tells of the lock, too, but it is a decision
             m_object.SetModified(1, entry.id);
         if (entry.property)
             DBG::LogMessage("   not updating locked property %s", entry.property->name);

@@ -1,11 +1,13 @@
 // Each session shows what users have made, renamed, moved and deleted as the last one left it.
 
+#include "platform/database/author.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoLayer.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPin.h"
 #include "schema/common/any_handle.h"
+#include "schema/general/GoAttribute.h"
 #include "schema/models/PkgModel.h"
 #include "schema/models/PkgPinModel.h"
 #include "schema/verification/GoHazardRule.h"
@@ -461,6 +463,71 @@ TEST(OwnObjects, ComeFromFormerDocuments)
         EXPECT_EQ(1, Find<DVQ_BeoNetClass>(*sessions.design, "B").GetBeoNetCount());
         EXPECT_EQ(0, Find<DVQ_BeoNetClass>(*sessions.design, "C").GetBeoNetCount());
     }
+}
+
+// The first session saves the board alone.
+TEST(OwnObjects, ThatAreMadeAnewHaveWhatWasDecidedOnAFile)
+{
+    for (const bool isClientsBeside : {false, true})
+        for (const bool isMadeFirst : {false, true}) {
+            SCOPED_TRACE(testing::Message() << isClientsBeside << isMadeFirst);
+            const auto make = [&](Design& design) {
+                DVQ_GoHazardRule rule;
+                rule.Create(&design);
+                rule.SetName(isClientsBeside ? "Clearance" : "own");
+                rule.SetAuthor("host");
+                return rule;
+            };
+            Sessions sessions;
+            make(sessions.Begin(Sent()));
+            sessions.SaveBoard();
+            const Design& file = sessions.BeginFromFiles();
+            for (DVQ_GoHazardRule rule; rule.GetNext(&file);)
+                if (rule.GetAuthor() == "host")
+                    rule.SetDescription("decided");
+            sessions.Save();
+            sessions.Open();
+            sessions.Receive(Sent());
+            if (isMadeFirst)
+                make(*sessions.design);
+            sessions.LoadDecisions();
+            if (!isMadeFirst)
+                make(*sessions.design);
+            sessions.design->OnEndLoad();
+            for (DVQ_GoHazardRule rule; rule.GetNext(sessions.design.get());)
+                EXPECT_EQ(rule.GetAuthor() == "host" ? "decided" : "", rule.GetDescription());
+        }
+}
+
+TEST(OwnObjects, KeepTheirLocksAfterASessionFromFiles)
+{
+    Sessions sessions;
+    MakePackage(sessions.Begin(Sent()), "own", 1).SetLocked(1, &Design::DBUID_PkgModel_PkgThickness);
+    sessions.Save();
+    sessions.BeginFromFiles();
+    sessions.Save();
+    const auto package = Find<DVQ_PkgModel>(sessions.Begin(Sent()), "own");
+    EXPECT_EQ(1, package.GetPkgThickness());
+    EXPECT_TRUE(package.IsLocked(&Design::DBUID_PkgModel_PkgThickness));
+}
+
+TEST(OwnObjects, KeepWhatIsDecidedOnTheAttributesThatAToolGivesThem)
+{
+    const auto check = [](Design& design) {
+        const qor_ns::SDBAIF::Authorship tool(qor_ns::SDBAIF::Author::Client);
+        DVQ_GoAttribute checked;
+        checked.Create(&design);
+        checked.SetName("Checked");
+        Find<DVQ_PkgModel>(design, "own").IncludeGoAttribute(checked);
+        return checked;
+    };
+    Sessions sessions;
+    MakePackage(sessions.Begin(), "own", 1);
+    check(*sessions.design).SetValue("decided");
+    sessions.Save();
+    const auto checked = check(sessions.Begin());
+    sessions.design->OnEndLoad();
+    EXPECT_EQ("decided", checked.GetValue());
 }
 
 TEST(OwnObjects, HaveTheSameKeysInEachRun)

@@ -34,6 +34,23 @@ void DecisionDocuments::Clear()
     m_formerNumberings.clear();
 }
 
+// A damaged file may have something belong to itself, maybe by way of others. Then one of them belongs to nothing.
+static void BreakCirclesOfOwners(const DecisionDocument& document)
+{
+    std::unordered_map<const iStorageItem*, const iStorageItem*> starts; // of the way on which each item was reached
+    ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& first) {
+        const TypeFacts* itemType = &type;
+        for (iStorageItem* item = &first; item && starts.try_emplace(item, &first).second;) {
+            const auto owner = OwnerTold(StorageTable::Of(*itemType), *item);
+            iStorageItem* const ownerItem = owner ? document.Item(*owner) : nullptr;
+            if (const auto known = starts.find(ownerItem); known != starts.end() && known->second == &first)
+                item->SetStringAttribute("owner", "");
+            itemType = owner ? &owner->type : nullptr;
+            item = ownerItem;
+        }
+    });
+}
+
 void DecisionDocuments::Load(const iStorageItem& root)
 {
     TakeBack();
@@ -53,6 +70,7 @@ void DecisionDocuments::Load(const iStorageItem& root)
         earlier->Remove();
     }
     for (const DecisionDocument& document : all) {
+        BreakCirclesOfOwners(document);
         ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) { ownKeys.Learn(type, KeyIn(item)); });
         ForSections(document.Root(), [&](const TypeFacts& type, const iStorageItem& section) {
             if (const SYS_String uids = section.GetStringAttribute("uids"); !uids.empty())

@@ -150,11 +150,15 @@ void Deletions::Clear()
     m_parts.clear();
 }
 
+void Deletions::KeepItemsOf(const iDBObject& object)
+{
+    if (Authorship::Present() != Author::Library)
+        m_types[&StorageTable::Of(object).type].formerItems.insert({LastItemRead(object), LastItem(object)});
+}
+
 void Deletions::Follow(iDBObject& object)
 {
     const StorageTable& table = StorageTable::Of(object);
-    if (Authorship::Present() == Author::Library)
-        m_types[&table.type].takenAway.insert(LastItem(object));
     const auto uid = ClientUIDOf(object);
     if (uid && Authorship::Present() == Author::Client)
         Free(table.type, *uid);

@@ -45,6 +45,8 @@ public:
     // By the item, or by the path that clients know now. Where several have it, all come back unless it tells the UID.
     void Withdraw(const TypeFacts& type, const std::string& path, const qor_ns::SDBAIF::iDatabase& design);
     void SetVoid(Deletion& deletion);
+    // Of any object that is deleted.
+    void KeepItemsOf(const iDBObject& object);
     // An object that the host deletes, while it is still whole.
     void Enter(iDBObject& object);
     // The library takes away what a client has sent again, maybe under another name.
@@ -58,8 +60,8 @@ public:
     // While clients only name the object.
     bool StaysAway(const TypeFacts& type, std::int64_t uid) const;
     const Items& Of(const TypeFacts& type) { return m_types[&type].items; }
-    // The end of a load has taken away what the item was of. Nobody has decided that.
-    bool IsTakenAway(const TypeFacts& type, const std::string& item) { return m_types[&type].takenAway.contains(item); }
+    // Whether an object that was deleted had the item. What the end of a load takes away nobody has decided.
+    bool HadItem(const TypeFacts& type, const std::string& item) { return m_types[&type].formerItems.contains(item); }
     bool HasAny(const TypeFacts& type);
     // Null when there is none.
     Deletion* WithUID(const TypeFacts& type, std::int64_t uid);
@@ -90,7 +92,7 @@ private:
         Items items;
         std::set<Place> byName;                              // those that aren't void first
         std::unordered_map<std::int64_t, std::string> byUID; // maybe those of former ones, too
-        std::unordered_set<std::string> takenAway;
+        std::unordered_set<std::string> formerItems;
         std::unordered_map<std::uint64_t, std::bitset<64>> away; // UIDs, 64 in a row
     };
     template <class Do> void Change(Deletion& deletion, Do change); // of what its place tells

@@ -53,7 +53,7 @@ private:
         iStorageItem* const item = Item(name);
         const std::string_view told = item ? item->ViewAttribute("key").value_or("") : "";
         const SYS_String key = told.empty() ? SYS_String() : KeyOf(object);
-        return key.empty() || key == std::string(told) ? item : nullptr;
+        return key.empty() || key == std::string(told) || key == PathInOwnKey(std::string(told)) ? item : nullptr;
     }
     bool Take(const std::string& name) { return m_taken.try_emplace(name, 2).second; }
     bool IsDue(iDBObject& object) const { return !m_table.NameOf(object).empty() && !HasLostOwner(m_table, object); }
@@ -89,15 +89,20 @@ private:
     {
         if (!m_section)
             return;
+        std::unordered_set<std::string> left; // by objects that get others
+        if (m_modifiedOnly)
+            for (const iDBObject* object : m_others)
+                left.insert({LastItemRead(*object), LastItem(*object)});
         ForChildren(*m_section, [&](iStorageItem& item) {
             if (m_taken.contains(item.GetName()))
                 return;
-            const bool isInherited = item.IsInherited();
+            const bool isInherited = item.IsInherited(), wasDeleted = IsDeleted(item);
             item.Remove();
             if (!isInherited)
                 return;
-            Take(item.GetName());
-            if (!(m_modifiedOnly && m_deletions.IsTakenAway(m_table.type, item.GetName())))
+            const std::string name = item.GetName();
+            Take(name);
+            if (!m_modifiedOnly || wasDeleted || left.contains(name) || m_deletions.HadItem(m_table.type, name))
                 MarkDeleted(item);
         });
     }

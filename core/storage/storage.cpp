@@ -127,6 +127,7 @@ void SDB_Database::OnDeletion(int /*event*/, void* deleted)
     if (std::int64_t uid; !Awaited().IsEmpty() && object.GetUID(uid))
         Awaited().Forget({uid, type.code});
     m_storage->decisions.OnDeleted(object);
+    m_storage->deletions.KeepItemsOf(object);
     bool isForItself = false; // or together with another object
     object.GetFlag(&SDBAIF::DBUID_Modified, SDBAIF::WholeObject, isForItself);
     if (SDBAIF::Authorship::CountsAsSent())

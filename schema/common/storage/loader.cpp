@@ -185,7 +185,7 @@ void StorageLoader::SaveProperties(Handle& object, iStorageItem* item, bool modi
     WriteObject(m_table, object, *item, modifiedOnly, names);
     const SYS_String key =
         object.IsValid() ? m_database->m_storage->decisions.ownKeys.ToldIn(*item, *object.GetHandle()) : SYS_String();
-    if (key != item->GetStringAttribute("key"))
+    if (!key.empty() && key != item->GetStringAttribute("key"))
         item->SetStringAttribute("key", key);
     if (modifiedOnly)
         object.SetChanged(0);

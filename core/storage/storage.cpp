@@ -80,7 +80,7 @@ void SDB_Database::Save(iStorageItem* root, bool modifiedOnly)
 
 void SDB_Database::SaveAtOnce(iStorageItem& root, bool modifiedOnly)
 {
-    if (modifiedOnly && (HasOnlyDecisions(root) || !root.HasContent()))
+    if (modifiedOnly && (HasOnlyDecisions(root) || !(root.HasContent() || root.IsInherited())))
         return m_storage->decisions.Save(root);
     m_storage->decisions.ownKeys.GiveAll(*GetObject(), m_storage->deletions);
     if (HasOnlyDecisions(root)) {

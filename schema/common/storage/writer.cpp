@@ -146,7 +146,7 @@ private:
         if (entry.property->hasItem && IsDue(entry))
             return true;
         // Else only where the tree doesn't tell it yet, so that a later name in an inherited document shows.
-        return m_object && m_table.NameOf(*m_object) != NameIn(m_table, m_item);
+        return m_object && ValueOf(*entry.property) != Value(NameIn(m_table, m_item));
     }
 
     // By the name of the object's item, which may be that of a former one.

@@ -57,7 +57,8 @@ private:
     iStorageItem& Child(const Entry& entry) const
     {
         iStorageItem& child = *m_item.GetChild(entry.item.data(), true);
-        child.SetFinal(m_handle.IsLocked(entry.id) && !(child.IsFinal() && m_handle.IsInherited(entry.id)));
+        child.SetFinal(false); // but an inherited lock stays, and isn't told again
+        child.SetFinal(m_handle.IsLocked(entry.id) && !child.IsFinal());
         return child;
     }
 

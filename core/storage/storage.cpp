@@ -88,6 +88,9 @@ void SDB_Database::SaveAtOnce(iStorageItem& root, bool modifiedOnly)
         root.SetIntAttribute("changes", 0);
     }
     NameItems(*GetObject(), root, modifiedOnly, m_storage->deletions);
+    for (const TypeFacts* type : AllTypes) // what belonged to a deleted object tells nothing of that
+        if (StorageTable::Of(*type).comesBack)
+            SaveDeleted(type->id, &root);
     for (const TypeFacts* type : AllTypes)
         if (!modifiedOnly || type->saves != TypeFacts::Saves::OnlyInFull)
             StorageLoader(this, *type).SaveSection(root, modifiedOnly);

@@ -105,6 +105,15 @@ void HandPathsTo(DVQ_BeoTieleg& leg, const DVQ_BeoTrace& trace)
     }
 }
 
+void TakePathsFrom(DVQ_BeoNet& net, const DVQ_BeoTrace& trace)
+{
+    for (DVQ_OriginalPath original; trace.GetNextOriginalPath(&original);) {
+        net.ExcludeOriginalPath(original);
+        for (DVQ_Path path; original.GetNextPath(&path);)
+            net.ExcludePath(path);
+    }
+}
+
 } // namespace
 
 struct DVQ_BeoTrace::tSeg : Step {
@@ -203,9 +212,13 @@ void DVQ_BeoTrace::JoinNet(DVQ_BeoNet& net)
 
 int DVQ_BeoTrace::DVQLoader::OnAddParentRelation(DVQ_UID parent)
 {
+    DVQ_BeoNet former;
+    Current().GetBeoNet(&former);
     const int answer = OwnLoader::OnAddParentRelation(parent);
     if (DVQ_BeoNet net; Find(parent, &net))
         Current().JoinNet(net);
+    else if (former.IsValid() && !Current().GetBeoNet(&net)) // it waits for one that the host has deleted
+        TakePathsFrom(former, Current());
     if (DVQ_BeoTieleg leg; Find(parent, &leg))
         HandPathsTo(leg, Current());
     return answer;

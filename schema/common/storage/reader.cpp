@@ -199,6 +199,7 @@ private:
     }
 
     // The setter would also change a parent that has an item of its own for the value, or that the object will leave.
+    // Where the document names the parent, its item decides, even if that leaves the value as it is.
     bool SparesParent(const PropertyFacts& property) const
     {
         const Entry* const relation = property.reaches ? m_table.Find(property.reaches) : nullptr;
@@ -209,7 +210,7 @@ private:
         iStorageItem* const own = m_finder.Item(parents.type, ItemOf(parents, *parent));
         const iStorageItem* const next = m_item.GetChild(property.reaches);
         return m_finder.Spares(AnyHandle(parents.type, parent), parents.type.Property(property.name)->id) ||
-               (own && own->GetChild(property.name)) ||
+               (own && (next || own->GetChild(property.name))) ||
                (next && next->GetStringAttribute("value") != StoredName(*parent));
     }
 

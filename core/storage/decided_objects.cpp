@@ -103,8 +103,11 @@ public:
     iDBObject* NextWithoutKey(const Sought& sought)
     {
         const auto fits = [&](const iDBObject* object) {
-            return object && !m_assigned.contains(object) && !HasOwnKey(*object) && !m_view.doomed.contains(object) &&
-                   !(IsKnownToClients(*object) && sought.item->GetIntAttribute("beside"));
+            // What users make after a deletion is theirs.
+            const bool isSpared = object && (IsKnownToClients(*object) ? sought.item->GetIntAttribute("beside")
+                                                                       : IsDeleted(*sought.item));
+            return object && !isSpared && !m_assigned.contains(object) && !HasOwnKey(*object) &&
+                   !m_view.doomed.contains(object);
         };
         if (NameTellsAll(sought)) {
             iDBObject* const bearer = m_view.design.GetObject()->GetByName(m_table.type.id, sought.name.c_str());

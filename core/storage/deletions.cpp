@@ -252,7 +252,7 @@ void Deletions::Enter(iDBObject& object)
         .uid = uid,
         .ownerType = owner.type,
         .ownerUID = owner.uid,
-        .isDecided = isKnown,
+        .isDecided = isKnown || IsInherited(object),
         .wasSent = IsUIDLocked(object),
         .isVoid = followsAnother,
         .isFormer = Authorship::Present() == Author::Document,

@@ -20,7 +20,7 @@ public:
         std::optional<std::int64_t> uid = {};
         const TypeFacts* ownerType = nullptr; // null where the name tells all
         std::int64_t ownerUID = -1;
-        bool isDecided = true; // on something that clients send
+        bool isDecided = true; // on something that clients send or an inherited document has
         bool wasSent = false;  // in this session
         bool isVoid = false;   // taken back, or followed from another one. Clients are still known to have sent it
         bool isGone = false;   // a client has taken the object away, too, or what it belonged to

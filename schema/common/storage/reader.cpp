@@ -290,7 +290,7 @@ void ReadObject(const StorageTable& table, Handle& object, iStorageItem& item, S
                 ItemFinder& finder)
 {
     const bool saysSomething = Reader(table, object, item, database, finder).Read();
-    if (item.GetIntAttribute("sent")) {
+    if (finder.HasOnlyDecisions()) { // the object stays what it is
         if (saysSomething)
             object.SetModified(1);
         return;

@@ -87,9 +87,11 @@ public:
             return bearer && HasOwnKey(*bearer) ? nullptr : bearer;
         }
         iDBObject* only = nullptr;
+        bool hasSent = false; // then the host's own, which stand behind, don't count
         for (int count = 0; const auto& [key, object, isSent] : Called(sought)) {
-            if (object ? HasOwnKey(*object) : !isSent)
+            if (object ? HasOwnKey(*object) || (hasSent && !isSent) : !isSent)
                 continue;
+            hasSent |= isSent;
             if (++count > 1)
                 return nullptr;
             only = object;

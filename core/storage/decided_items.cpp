@@ -23,17 +23,20 @@ SYS_String DecidedItems::NameItem(iDBObject& object)
     if (const auto known = m_names.find(&object); known != m_names.end())
         return known->second;
     const StorageTable& table = StorageTable::Of(object);
-    const bool isKnown = IsKnownToClients(object);
+    // What a client sends, too, stays the host's own: the next time, it may be missing there.
+    const SYS_String ownKey = IsUIDLocked(object) ? Note::Read<SYS_String>(&object, Note::Key) : SYS_String();
+    const bool isShared = !PathInOwnKey(ownKey).empty(), isKnown = IsKnownToClients(object) && !isShared;
     const ClientObject owner = ClientOwnerOf(table, object);
     const bool hasLostOwner = owner.type && Of(owner).empty() && HasLostOwner(table, object);
     const Name name{.type = table.type,
                     .name = ClientNameOf(table, object).c_str(),
                     .uid = SavedUID(object),
-                    .key = m_view.ownKeys.Give(object),
+                    .key = isShared ? ownKey : m_view.ownKeys.Give(object),
                     .isSent = isKnown,
                     .owner = owner,
                     .hadNamesakes = HadNamesakes(table, object),
-                    .isBeside = Note::Read<bool>(&object, Note::IsBeside)};
+                    .isBeside = Note::Read<bool>(&object, Note::IsBeside),
+                    .isShared = isShared};
     const bool canBeFound =
         (table.comesBack && !name.name.empty() && !hasLostOwner) || (isKnown && ClientUIDOf(object));
     return m_names[&object] = canBeFound ? Make(name) : SYS_String();
@@ -110,7 +113,7 @@ SYS_String DecidedItems::Make(const Name& name)
         made.SetIntAttribute("sent", 1);
     else if (name.key.empty())
         made.SetIntAttribute("made", 1); // a tool in the host finds it again, or not
-    if (!PathInOwnKey(name.key).empty() && (name.isBeside || m_view.MayBeCalled(name.type, key)))
+    if (!PathInOwnKey(name.key).empty() && (name.isBeside || (!name.isShared && m_view.MayBeCalled(name.type, key))))
         made.SetIntAttribute("beside", 1);
     if (!name.isSent)
         made.GetChild("Name", true)->SetStringAttribute("value", name.name);

@@ -35,6 +35,7 @@ private:
         ClientObject owner;
         bool hadNamesakes;     // as the item of a file tells, which lacks what users have deleted
         bool isBeside = false; // one that clients call alike
+        bool isShared = false; // one of the host's own has become one with a client's
     };
     SYS_String NameItem(iDBObject& object);
     SYS_String Of(const ClientObject& owner);

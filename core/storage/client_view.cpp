@@ -29,6 +29,7 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
     const auto [entry, isNew] = m_objects.try_emplace(&type);
     std::vector<Known>& all = entry->second;
     if (isNew) {
+        all.reserve(design.GetObject()->GetCount(type.id));
         ForKnown(type, [&](const SYS_String& name, const ClientObject& owner, const auto& /*uid*/, Known known) {
             known.key = ClientKeyOf(name, owner);
             all.push_back(known);
@@ -113,8 +114,8 @@ const ClientView::Numbering& ClientView::NumberingOf(const TypeFacts& type)
     for (const auto& [uid, object] : gone[&type])
         if (!object.SentAgain(root))
             number(object.name, object.Owner(root), uid);
-    const auto former = IsFromFiles(type) ? m_former.find(&type) : m_former.end();
-    numbering.checksum = former == m_former.end() ? SYS_String(std::to_string(sum)) : former->second;
+    const SYS_String known = IsFromFiles(type) ? former[&type].checksum : SYS_String();
+    numbering.checksum = known.empty() ? SYS_String(std::to_string(sum)) : known;
     return numbering;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/storage/deletions.h"
 #include "core/storage/own_keys.h"
+#include "core/storage/uid_list.h"
 
 #include <span>
 #include <unordered_set>
@@ -11,14 +12,18 @@ class SDB_Database;
 
 namespace sdb {
 
+// By type, how clients had numbered its objects at the last save of decisions.
+struct FormerNumbering {
+    SYS_String checksum;
+    UIDList uids;
+};
+using FormerNumberings = std::unordered_map<const TypeFacts*, FormerNumbering>;
+
 // The design as clients know it when a load or save of decisions begins, with what the host has deleted of it.
 class ClientView {
 public:
-    using Checksums = std::unordered_map<const TypeFacts*, SYS_String>;
-
-    // A design from files alone still has its former numberings.
-    ClientView(SDB_Database& design, Deletions& deletions, OwnKeys& ownKeys, const Checksums& former)
-        : design(design), deletions(deletions), ownKeys(ownKeys), m_former(former)
+    ClientView(SDB_Database& design, Deletions& deletions, OwnKeys& ownKeys, FormerNumberings& former)
+        : design(design), deletions(deletions), ownKeys(ownKeys), former(former)
     {
     }
 
@@ -53,6 +58,7 @@ public:
     SDB_Database& design;
     Deletions& deletions;
     OwnKeys& ownKeys;
+    FormerNumberings& former;                    // a design from files alone still has them
     std::unordered_set<const iDBObject*> doomed; // a document that is being loaded deletes them
     // What clients have taken away since the view began, by UID.
     std::unordered_map<const TypeFacts*, std::unordered_map<std::int64_t, Deletions::Deletion>> gone;
@@ -61,7 +67,6 @@ private:
     template <class Visit> void ForKnown(const TypeFacts& type, Visit visit) const;
     bool IsFromFiles(const TypeFacts& type) const;
 
-    const Checksums& m_former;
     std::unordered_map<const TypeFacts*, std::vector<Known>> m_objects; // by key
     std::unordered_map<const TypeFacts*, std::unordered_map<std::string, iDBObject*>> m_keys;
     std::unordered_map<const TypeFacts*, Numbering> m_numberings;

@@ -49,9 +49,8 @@ struct DecidedObjects::Sought {
 // Finds objects of one type that are there. Where several that clients have sent fit, none is taken by mere order.
 class DecidedObjects::Search {
 public:
-    Search(const StorageTable& table, ClientView& view, const UIDList& formerUIDs,
-           std::unordered_set<const iDBObject*>& assigned)
-        : m_table(table), m_view(view), m_formerUIDs(formerUIDs), m_assigned(assigned)
+    Search(const StorageTable& table, ClientView& view, std::unordered_set<const iDBObject*>& assigned)
+        : m_table(table), m_view(view), m_assigned(assigned)
     {
     }
 
@@ -97,7 +96,7 @@ public:
             only = object;
         }
         const auto uid = only ? ClientUIDOf(*only) : std::nullopt;
-        const bool wasThere = sought.goesByUID && uid && m_formerUIDs.Holds(*uid);
+        const bool wasThere = sought.goesByUID && uid && m_view.former[&m_table.type].uids.Holds(*uid);
         return wasThere || (only && HadNamesakes(m_table, *only)) ? nullptr : only;
     }
 
@@ -136,7 +135,6 @@ private:
 
     const StorageTable& m_table;
     ClientView& m_view;
-    const UIDList& m_formerUIDs;
     std::unordered_set<const iDBObject*>& m_assigned;
     std::unordered_map<std::size_t, std::ptrdiff_t> m_passed; // of those with one key
 };
@@ -183,7 +181,7 @@ void DecidedObjects::Find(const TypeFacts& type)
         if (IsOfOwn(item) == m_areSentFound)
             all.push_back(Read(table, item));
     });
-    Search search(table, m_view, m_document.FormerUIDsOf(type), m_assigned);
+    Search search(table, m_view, m_assigned);
     for (const auto find : {&Search::ByKey, &Search::ByUID, m_areSentFound ? &Search::NextWithoutKey : &Search::ByPath})
         search.Find(all, find);
     for (Sought& each : all) {

@@ -1,31 +1,16 @@
 #pragma once
 
 #include "core/storage/client_view.h"
-#include "core/storage/uid_list.h"
 #include "platform/core/storage_tree.h"
 
 namespace sdb {
 
-// By type, those that there were when decisions on the objects were saved.
-using FormerUIDs = std::unordered_map<const TypeFacts*, std::shared_ptr<UIDList>>;
-
 // What users have decided, or what of that still waits.
 struct DecisionDocument {
-    // Those of one file are the same.
-    explicit DecisionDocument(std::shared_ptr<FormerUIDs> former = std::make_shared<FormerUIDs>()) : formerUIDs(former)
-    {
-    }
     iStorageItem& Root() const { return *tree.GetRoot(); }
     // Null when the document has none of the name.
     iStorageItem* Item(const Reference& object) const { return ItemIn(Root(), object.type, object.item); }
-    const UIDList& FormerUIDsOf(const TypeFacts& type) const
-    {
-        static const UIDList none;
-        const auto found = formerUIDs->find(&type);
-        return found == formerUIDs->end() ? none : *found->second;
-    }
 
-    const std::shared_ptr<FormerUIDs> formerUIDs;
     const qor_ns::SCL::cStorageTree tree;
     bool isLate = true;           // then what users have decided meanwhile wins
     bool isOfThisSession = false; // made since it began. What was deleted is away only from the next one on

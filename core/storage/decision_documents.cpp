@@ -22,7 +22,7 @@ bool HasOnlyDecisions(const iStorageItem& root)
 
 ClientView DecisionDocuments::View()
 {
-    return {m_design, m_deletions, ownKeys, m_formerNumberings};
+    return {m_design, m_deletions, ownKeys, m_former};
 }
 
 void DecisionDocuments::Clear()
@@ -31,7 +31,8 @@ void DecisionDocuments::Clear()
     m_taken.reset();
     m_waiting.clear();
     m_withdrawn.clear();
-    m_formerNumberings.clear();
+    m_former.clear();
+    m_saved.clear();
 }
 
 // A damaged file may have something belong to itself, maybe by way of others. Then one of them belongs to nothing.
@@ -54,19 +55,17 @@ static void BreakCirclesOfOwners(const DecisionDocument& document)
 void DecisionDocuments::Load(const iStorageItem& root)
 {
     TakeBack();
-    EndTaken();
+    m_taken.reset();
     std::list<DecisionDocument> all(1);
     DecisionDocument& latest = all.front();
     latest.isLate = false;
     SCL::Copy(root, latest.Root(), root.GetLevel("changes")); // it tells all itself, whatever it inherits
     ForSections(latest.Root(), [&](const TypeFacts& type, const iStorageItem& section) {
         if (section.HasAttribute("numbering"))
-            m_formerNumberings[&type] = section.GetStringAttribute("numbering");
+            m_former[&type].checksum = section.GetStringAttribute("numbering");
     });
     if (iStorageItem* const earlier = latest.Root().GetChild(Earlier)) {
-        ForChildren(*earlier, [&](const iStorageItem& document) {
-            SCL::Copy(document, all.emplace_back(latest.formerUIDs).Root());
-        });
+        ForChildren(*earlier, [&](const iStorageItem& document) { SCL::Copy(document, all.emplace_back().Root()); });
         earlier->Remove();
     }
     for (const DecisionDocument& document : all) {
@@ -74,11 +73,10 @@ void DecisionDocuments::Load(const iStorageItem& root)
         ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) { ownKeys.Learn(type, KeyIn(item)); });
         ForSections(document.Root(), [&](const TypeFacts& type, const iStorageItem& section) {
             if (const SYS_String uids = section.GetStringAttribute("uids"); !uids.empty())
-                latest.formerUIDs->emplace(&type, std::make_shared<UIDList>(uids));
+                m_former[&type].uids = UIDList(uids);
         });
         Replace(document);
     }
-    ShareUIDs(*latest.formerUIDs);
     m_waiting.splice(m_waiting.begin(), all);
 }
 
@@ -114,10 +112,8 @@ void DecisionDocuments::Replace(const DecisionDocument& later)
 bool DecisionDocuments::LoadWaiting(Renamings& renamings)
 {
     TakeBack();
-    EndTaken();
+    m_taken.reset();
     const bool isAnyRepeated = m_deletions.Repeat(*m_design.GetObject());
-    if (m_waiting.empty())
-        return isAnyRepeated;
     ClientView view = View();
     std::list<Decisions> all;
     for (const DecisionDocument& document : m_waiting)
@@ -125,7 +121,7 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
     std::list<DecisionDocument> rests;
     for (Decisions& decisions : all) {
         decisions.objects.FindOwn();
-        DecisionDocument& rest = rests.emplace_back(decisions.document.formerUIDs);
+        DecisionDocument& rest = rests.emplace_back();
         rest.isOfThisSession = decisions.document.isOfThisSession;
         decisions.CopyRest(rest.Root());
         if (!rests.back().Root().HasContent())
@@ -139,6 +135,13 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
     if (isAnyDue)
         CompleteLoad(m_design);
     m_waiting.swap(rests);
+    for (const auto& [type, uids] : std::exchange(m_saved, {}))
+        m_former[type].uids = uids;
+    for (auto& [type, former] : m_former)
+        if (std::ranges::none_of(m_waiting, [type = type](const DecisionDocument& document) {
+                return document.Root().GetChild(type->id->key);
+            }))
+            former.uids = {}; // may be a million
     return isAnyDue || isAnyRepeated;
 }
 
@@ -185,8 +188,8 @@ namespace {
 // that goes, too.
 class ReplacedFindings {
 public:
-    ReplacedFindings(const SDBAIF::iDatabase& design, const DecisionDocument& document)
-        : m_design(design), m_document(document)
+    ReplacedFindings(const SDBAIF::iDatabase& design, const DecisionDocument& document, FormerNumberings& former)
+        : m_design(design), m_document(document), m_former(former)
     {
     }
 
@@ -196,13 +199,15 @@ public:
         iStorageItem* const ownerItem = owner ? m_document.Item(*owner) : nullptr;
         if (ownerItem && Has(owner->type, *ownerItem))
             return true;
-        return type.hasLastingUIDs && std::ranges::any_of(type.properties, [&](const PropertyFacts& property) {
+        const auto uid = type.hasLastingUIDs ? UIDIn(item) : std::nullopt;
+        return uid && !m_design.GetByUID(type.id, *uid) && // it may have come again
+               std::ranges::any_of(type.properties, [&](const PropertyFacts& property) {
                    return property.reaches && HasNewUnder(property.reaches, type, item);
                });
     }
 
 private:
-    // Whether the identity has a finding that wasn't there when the document was saved. Thousands may share it.
+    // Whether the identity has a finding that wasn't there at the last save. Thousands may share it.
     bool HasNewUnder(const char* identity, const TypeFacts& type, iStorageItem& item)
     {
         const iStorageItem* const told = item.GetChild(identity);
@@ -216,13 +221,14 @@ private:
         if (isFirst)
             ForChildren(*present, relation->id, [&](const iDBObject& finding) {
                 const auto uid = SavedUID(finding);
-                hasNew |= uid && !m_document.FormerUIDsOf(type).Holds(*uid);
+                hasNew |= uid && !m_former[&type].uids.Holds(*uid);
             });
         return hasNew;
     }
 
     const SDBAIF::iDatabase& m_design;
     const DecisionDocument& m_document;
+    FormerNumberings& m_former;
     std::unordered_map<const iDBObject*, bool> m_haveNew; // by identity
 };
 
@@ -232,7 +238,7 @@ void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
 {
     iStorageItem& earlier = *root.GetChild(Earlier, true);
     for (int number = 1; const DecisionDocument& document : m_waiting) {
-        ReplacedFindings findings(*m_design.GetObject(), document);
+        ReplacedFindings findings(*m_design.GetObject(), document, m_former);
         std::vector<iStorageItem*> replaced; // each stays until its parts have been looked at
         ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) {
             if (findings.Has(type, item))
@@ -258,7 +264,7 @@ void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
 
 // The first section of a type that goes by lasting UIDs lists them. While no client has sent any, the former ones still
 // count.
-void DecisionDocuments::ListUIDs(ClientView& view, iStorageItem& root) const
+void DecisionDocuments::ListUIDs(ClientView& view, iStorageItem& root)
 {
     std::unordered_set<const TypeFacts*> listed;
     const auto list = [&](const TypeFacts& type, iStorageItem& section) {
@@ -271,11 +277,8 @@ void DecisionDocuments::ListUIDs(ClientView& view, iStorageItem& root) const
                     if (const auto uid = IsDeleted(item) ? UIDIn(item) : std::nullopt)
                         all.push_back(*uid);
                 });
-        SYS_String uids = UIDList(std::move(all)).Text();
-        for (const DecisionDocument& document : m_waiting)
-            if (uids.empty())
-                uids = document.FormerUIDsOf(type).Text();
-        section.SetStringAttribute("uids", uids);
+        const UIDList& uids = m_saved[&type] = all.empty() ? m_former[&type].uids : UIDList(std::move(all));
+        section.SetStringAttribute("uids", uids.Text());
     };
     ForSections(root, list);
     if (iStorageItem* const earlier = root.GetChild(Earlier))
@@ -314,25 +317,6 @@ TakenDecisions& DecisionDocuments::Taken()
         m_taken = std::make_unique<TakenDecisions>(View(), m_waiting.front());
     }
     return *m_taken;
-}
-
-void DecisionDocuments::EndTaken()
-{
-    if (!m_taken)
-        return;
-    m_taken.reset();
-    ShareUIDs(*m_waiting.front().formerUIDs);
-}
-
-// There may be a million, and hardly any differ from those of the last time.
-void DecisionDocuments::ShareUIDs(const FormerUIDs& latest)
-{
-    for (const auto& [type, uids] : latest)
-        if (const auto former = std::exchange(m_latestUIDs[type], uids).lock())
-            former->LeanOn(uids);
-    for (const DecisionDocument& document : m_waiting)
-        for (const auto& [type, uids] : *document.formerUIDs)
-            uids->CloseUp();
 }
 
 void DecisionDocuments::OnDeleted(iDBObject& object)

@@ -37,19 +37,17 @@ private:
     ClientView View();
     void TakeBack();
     TakenDecisions& Taken();
-    void EndTaken();
-    void ShareUIDs(const FormerUIDs& latest);
     void Replace(const DecisionDocument& later);
     void SaveWaiting(ClientView& view, iStorageItem& root);
-    void ListUIDs(ClientView& view, iStorageItem& root) const;
+    void ListUIDs(ClientView& view, iStorageItem& root);
 
     SDB_Database& m_design;
     Deletions& m_deletions;
     std::list<DecisionDocument> m_waiting;                                             // the latest first
     std::unique_ptr<TakenDecisions> m_taken;                                           // into the first of them
     std::unordered_map<const TypeFacts*, std::unordered_set<std::string>> m_withdrawn; // paths of deletions
-    std::unordered_map<const TypeFacts*, std::weak_ptr<UIDList>> m_latestUIDs; // the other documents' lean on them
-    ClientView::Checksums m_formerNumberings;
+    FormerNumberings m_former;
+    std::unordered_map<const TypeFacts*, UIDList> m_saved; // become the former ones once what waits has been tried
 };
 
 } // namespace sdb

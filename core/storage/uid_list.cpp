@@ -52,50 +52,18 @@ void UIDList::Add(std::uint64_t first, std::uint64_t last)
 
 bool UIDList::Holds(std::int64_t uid) const
 {
-    bool holds = false;
-    for (const UIDList* list = this; list; list = list->m_later.get())
-        holds ^= (std::ranges::upper_bound(list->m_bounds, Shortened(uid)) - list->m_bounds.begin()) % 2;
-    return holds;
-}
-
-void UIDList::LeanOn(std::shared_ptr<const UIDList> later)
-{
-    Toggle(*later);
-    m_later = std::move(later);
-}
-
-void UIDList::CloseUp()
-{
-    while (m_later.use_count() == 1 && m_later->m_later)
-        LeaveOutNext();
-}
-
-void UIDList::LeaveOutNext()
-{
-    Toggle(*m_later);
-    m_later = m_later->m_later;
-}
-
-// What both have goes, and what only one has stays. So do the bounds.
-void UIDList::Toggle(const UIDList& other)
-{
-    std::vector<std::uint64_t> bounds;
-    std::ranges::set_symmetric_difference(m_bounds, other.m_bounds, std::back_inserter(bounds));
-    m_bounds = std::move(bounds);
+    return (std::ranges::upper_bound(m_bounds, Shortened(uid)) - m_bounds.begin()) % 2;
 }
 
 SYS_String UIDList::Text() const
 {
-    UIDList whole = *this;
-    while (whole.m_later)
-        whole.LeaveOutNext();
     std::string text;
     char digits[16];
     const auto write = [&](std::uint64_t number) {
         text.append(digits, std::to_chars(digits, std::end(digits), number, Base).ptr);
     };
     std::uint64_t last = 0;
-    for (auto bound = whole.m_bounds.begin(); bound != whole.m_bounds.end(); ++bound) {
+    for (auto bound = m_bounds.begin(); bound != m_bounds.end(); ++bound) {
         const std::uint64_t first = *bound++;
         if (!text.empty())
             text += ' ';

@@ -3,7 +3,6 @@
 #include "platform/core/string.h"
 
 #include <cstdint>
-#include <memory>
 #include <vector>
 
 namespace sdb {
@@ -15,21 +14,15 @@ public:
     explicit UIDList(std::vector<std::int64_t> uids);
     explicit UIDList(const qor_ns::SYS_String& text);
 
+    bool IsEmpty() const { return m_bounds.empty(); }
     bool Holds(std::int64_t uid) const;
     // Of each range the way from the last one, and how many follow if any do: "1-3 5" for 1 to 4 and 9.
     qor_ns::SYS_String Text() const;
-    // From now on it keeps only how it differs from a later one.
-    void LeanOn(std::shared_ptr<const UIDList> later);
-    // Leaves out those in between that nobody else has any more.
-    void CloseUp();
 
 private:
     void Add(std::uint64_t first, std::uint64_t last);
-    void Toggle(const UIDList& other);
-    void LeaveOutNext();
 
     std::vector<std::uint64_t> m_bounds; // where each range begins, and behind its end
-    std::shared_ptr<const UIDList> m_later;
 };
 
 } // namespace sdb

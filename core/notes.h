@@ -8,7 +8,7 @@ namespace sdb::Note {
 
 using qor_ns::SDBAIF::DBUID;
 
-// Flags. The end of a load has made the area, board outline or net, and may take it back the next time.
+// Flags. The end of a load has made the area, board outline, net or outline group, and may take it back the next time.
 extern DBUID MadeByLoad;
 // A client has named the BeoLayer of the shape, and has sent no geometry since.
 extern DBUID LayerIsNamed;

@@ -81,17 +81,18 @@ bool IsUsersOwn(const DVQ_CompGeometryGroup& group)
            group.IsModified(&SchemaIds::DBUID_BeoComponent_CompGeometryGroup);
 }
 
-// A file has no outlines of cells. Where it has brought the cell, a client may still send them.
-bool MayLackOutlines(const DVQ_BeoCell& cell)
+// A file has the groups, but not the outlines of the cell. A client may still send these.
+bool MayLackItsOutlines(const DVQ_CompGeometryGroup& group, const DVQ_BeoCell& cell)
 {
-    return !cell.GetBeoCellPlacementOutlineCount() && !Note::Read<SYS_String>(cell, Note::ItemRead).empty();
+    return !Note::Read<bool>(group, Note::MadeByLoad) && !cell.GetBeoCellPlacementOutlineCount() &&
+           !Note::Read<SYS_String>(cell, Note::ItemRead).empty();
 }
 
 // The group of a layer stays the same object. Without a cell, all groups stay.
 void UpdateGroups(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_Database& database)
 {
     DVQ_BeoCell cell;
-    if (!component.GetBeoCell(&cell) || MayLackOutlines(cell))
+    if (!component.GetBeoCell(&cell))
         return;
     const std::map<SYS_String, Convertor> placed = PlacedOutlines(cell, component, database);
     std::map<SYS_String, DVQ_CompGeometryGroup> groups;
@@ -100,7 +101,7 @@ void UpdateGroups(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_Da
     for (DVQ_CompGeometryGroup old; component.GetNextCompGeometryGroup(&old);)
         if (const SYS_String name = LayerOf(old);
             (!placed.contains(name) || groups.try_emplace(name, old).first->second.GetHandle() != old.GetHandle()) &&
-            !IsUsersOwn(old))
+            !IsUsersOwn(old) && !MayLackItsOutlines(old, cell))
             old.GetHandle()->Delete();
     bool isBehindNew = false; // the groups stand in the order of their names
     for (const auto& [name, shapes] : placed) {
@@ -117,6 +118,7 @@ void UpdateGroups(DVQ_BeoComponent& component, SDBAIF::iGeomLayer* layer, SDB_Da
             IncludeOrDelete(component, SchemaIds::DBUID_BeoComponent_CompGeometryGroup, group);
         }
         group.SetGeometry(shapes.get(), layer, nullptr);
+        Note::Write(group, Note::MadeByLoad, true);
     }
 }
 

@@ -292,6 +292,9 @@ TEST_F(ComponentGeometry, KeepsTheGroupsOfAFileUntilTheOutlinesOfTheCellAreSent)
     loaded.Receive({{1, 2007}, {LineOn(NamedB, {10, 0}, {30, 5})}});
     loaded.Get<DVQ_BeoComponent>(1).UpdateGeometry(&loaded);
     EXPECT_EQ(Groups{"'B' 1: 10,0 30,5"}, GroupsOf(loaded.Get<DVQ_BeoComponent>(1)));
+    loaded.OnDeleteObject({1, 2007});
+    loaded.Get<DVQ_BeoComponent>(1).UpdateGeometry(&loaded);
+    EXPECT_EQ(Groups{}, GroupsOf(loaded.Get<DVQ_BeoComponent>(1)));
 }
 
 TEST_F(ComponentGeometry, IsNotDoubledByLoadingWhatWasSavedBeforeARebuild)

@@ -29,6 +29,37 @@ SYS_String SentNameOf(const DVQ_BeoLayer& layer)
     return Note::Read<SYS_String>(layer, Note::SentName);
 }
 
+// A layer that another one has kept from the name that was sent for it.
+struct Refused {
+    DVQ_BeoLayer layer;
+    SYS_String formerName;
+};
+
+// They stand in each other's way, and in that of those that come into the stackup, so all give up their names first.
+std::vector<Refused> TakeNamesOfRefused(const DVQ_Database& design)
+{
+    std::vector<Refused> refused;
+    for (DVQ_BeoLayer layer; layer.GetNext(&design);)
+        if (!SentNameOf(layer).empty()) {
+            refused.push_back({layer, layer.GetName()});
+            layer.SetNameDirect("");
+        }
+    return refused;
+}
+
+void GiveSentName(DVQ_Database& design, Refused& refused)
+{
+    DVQ_BeoLayer& layer = refused.layer;
+    const SYS_String sent = SentNameOf(layer);
+    if (layer.SetName(sent)) {
+        Note::Write(layer, Note::SentName, SYS_String());
+    } else {
+        layer.SetName(refused.formerName);
+        Note::Write(layer, qor_ns::SDBAIF::ClientNameID(), sent);
+    }
+    design.OnAddLayer(layer); // under its new name
+}
+
 void NumberLayers(const DVQ_Database& design, DVQ_Stackup& stackup)
 {
     std::vector<DVQ_BeoLayer> layers = design.GetLayersInOrder();
@@ -41,8 +72,10 @@ void NumberLayers(const DVQ_Database& design, DVQ_Stackup& stackup)
         layer.SetStackupIndex(index++);
         stackup.IncludeBeoLayer(layer);
         // Puts the stackup's name in front. Where a user has renamed the stackup, the layers keep the former one.
-        if (stackup.IsBeoLayerIncluded(layer) && !layer.GetName().starts_with(DefaultStackupName + std::string(".")))
-            layer.SetName(layer.GetName());
+        const SYS_String name = layer.GetName();
+        if (stackup.IsBeoLayerIncluded(layer) && !name.empty() &&
+            !name.starts_with(DefaultStackupName + std::string(".")))
+            layer.SetName(name);
     }
     // The layers of the stackup are counted once more. Stored designs have the gaps that this leaves.
     for (DVQ_BeoLayer& layer : layers) {
@@ -62,33 +95,6 @@ bool IsStandIn(const DVQ_BeoBoardOutline& outline)
 
 } // namespace
 
-// Layers that change their names among themselves stand in each other's way, so all give up theirs first.
-void GiveLayersTheirSentNames(DVQ_Database& design)
-{
-    const auto isRefused = [](const DVQ_BeoLayer& layer) { return !SentNameOf(layer).empty(); };
-    std::vector<DVQ_BeoLayer> refused = AllWhere<DVQ_BeoLayer>(design, isRefused);
-    std::vector<SYS_String> formerNames;
-    for (DVQ_BeoLayer& layer : refused) {
-        const Authorship client(Author::Client); // who has sent another name since, also where this one is a user's
-        formerNames.push_back(layer.GetName());
-        layer.SetNameDirect("");
-    }
-    for (std::size_t i = 0; i < refused.size(); ++i) {
-        DVQ_BeoLayer& layer = refused[i];
-        const auto takesSentName = [&] {
-            const Authorship client(Author::Client);
-            return layer.SetName(SentNameOf(layer));
-        };
-        if (takesSentName()) {
-            Note::Write(layer, Note::SentName, SYS_String());
-        } else {
-            layer.SetName(formerNames[i]);
-            Note::Write(layer, qor_ns::SDBAIF::ClientNameID(), SentNameOf(layer));
-        }
-        design.OnAddLayer(layer); // under its new name
-    }
-}
-
 void SortStackups(const SDB_Database& design)
 {
     const Authorship nobody(Author::Nobody); // what a user has put into a stackup stays the user's
@@ -104,10 +110,13 @@ void SortStackups(const SDB_Database& design)
     }
 }
 
-DVQ_BeoBoardOutline BuildDefaultStackup(const DVQ_Database& design)
+DVQ_BeoBoardOutline BuildDefaultStackup(DVQ_Database& design)
 {
     DVQ_Stackup stackup = ObjectsByName<DVQ_Stackup>(design).FindOrMake(DefaultStackupName);
+    std::vector<Refused> refused = TakeNamesOfRefused(design);
     NumberLayers(design, stackup);
+    for (Refused& each : refused)
+        GiveSentName(design, each);
     SortStackups(design);
 
     DVQ_BeoBoardOutline outline;

@@ -96,8 +96,7 @@ static std::set<int> ForgottenLayers(const SDB_Database& design, const Reception
 {
     std::set<int> numbers;
     for (DVQ_BeoLayer layer; layer.GetNext(&design);)
-        if (std::int64_t uid;
-            layer.GetUID(uid) && layer.GetStackupIndex() > 0 && !received.HasLayer(layer.GetLayerNumber()))
+        if (std::int64_t uid; layer.GetUID(uid) && !received.HasLayer(layer.GetLayerNumber()))
             numbers.insert(layer.GetLayerNumber());
     return numbers;
 }

@@ -21,7 +21,7 @@ void DVQ_Database::Complete()
     const qor_ns::SDBAIF::Authorship library(qor_ns::SDBAIF::Author::Library);
     m_reception->isNewLoad = false; // a single layer that comes later makes none unknown
     DeletePadsWithoutLayer(*this);
-    GiveLayersTheirSentNames(*this);
+    DVQ_BeoBoardOutline outline = BuildDefaultStackup(*this); // whose layers name the outlines of components
     NameMountingHoles(*this);
 
     DeleteFromTosOfUnplacedPins(*this);
@@ -40,8 +40,6 @@ void DVQ_Database::Complete()
     BuildElectricalNets(*this);
     BuildDifferentialPairs(*this);
 
-    DVQ_BeoBoardOutline outline = BuildDefaultStackup(*this);
-    GiveLayersTheirSentNames(*this); // some are free only behind that of the stackup
     if (m_reception->bottomLayer < 0)
         m_reception->bottomLayer = int(m_reception->layers.size());
     BuildCopperAreas(*this);

@@ -47,9 +47,9 @@ void BuildDifferentialPairs(const SDB_Database& design);
 void BuildCopperAreas(DVQ_Database& design);
 
 // board.cpp
-void GiveLayersTheirSentNames(DVQ_Database& design);
-// Answers the board outline, which holds the stackup.
-DVQ_BeoBoardOutline BuildDefaultStackup(const DVQ_Database& design);
+// Gives the layers the names that were sent, in the stackup behind that of the stackup. Answers the board outline,
+// which holds it.
+DVQ_BeoBoardOutline BuildDefaultStackup(DVQ_Database& design);
 // Afterwards, a walk over a stackup meets its layers in the order of their StackupIndex.
 void SortStackups(const SDB_Database& design);
 void MergeBoardOutline(const SDB_Database& design, DVQ_BeoBoardOutline& outline);

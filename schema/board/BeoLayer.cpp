@@ -117,8 +117,13 @@ int DVQ_BeoLayer::DVQLoader::OnSetAttributeLong(std::int16_t code, std::int32_t 
 int DVQ_BeoLayer::DVQLoader::OnSetAttributeString(std::int16_t code, const char* value)
 {
     const int answer = OwnLoader::OnSetAttributeString(code, value);
-    if (const SYS_String name = value; IsCodeOf(code, SchemaIds::DBUID_BeoLayer_Name))
-        Note::Write(Current(), Note::SentName, Current().SetName(name) ? SYS_String() : name);
+    if (!IsCodeOf(code, SchemaIds::DBUID_BeoLayer_Name))
+        return answer;
+    DVQ_BeoLayer& layer = Current();
+    const bool isRefused = !layer.SetName(value);
+    Note::Write(layer, Note::SentName, SYS_String(isRefused ? value : ""));
+    if (isRefused)
+        layer.SetNameDirect(layer.GetName()); // also where this one is a user's, the client's newer word counts
     return answer;
 }
 

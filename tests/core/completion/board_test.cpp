@@ -79,6 +79,8 @@ TEST_F(Completion, NumbersAndNamesTheLayersAsTheyCome)
         {{{1, "Top"}, {4, "New"}, {3, "GND"}, {2, "PWR"}}, {"1 Top", "4 PWR", "3 GND", "2 New"}},
         {{}, {"1 Top", "4 PWR", "3 GND", "2 New"}},
         {{{1, "GND"}, {2, "GND"}, {3, "Top"}, {4, "New"}}, {"1 GND", "2 PWR", "3 Top", "4 New"}},
+        {{{1, "GND"}, {5, "PWR"}, {2, "Top"}, {3, "New"}, {4, "Bottom"}},
+         {"1 GND", "3 Top", "4 New", "5 Bottom", "2 PWR"}},
     };
     for (const auto& [sent, expected] : loads) {
         design.OnStartLoad();
@@ -87,8 +89,10 @@ TEST_F(Completion, NumbersAndNamesTheLayersAsTheyCome)
         design.OnEndLoad();
         Texts found;
         for (DVQ_BeoLayer layer; layer.GetNext(&design);)
-            if (DVQ_Stackup stackup; layer.GetStackup(&stackup))
+            if (DVQ_Stackup stackup; layer.GetStackup(&stackup)) {
                 found.push_back(std::to_string(layer.GetStackupIndex()) + " " + layer.GetShortName());
+                EXPECT_EQ("DEFAULT_STACKUP." + layer.GetShortName(), layer.GetName());
+            }
         EXPECT_EQ(expected, found) << &sent - &loads[0].first;
 
         SCL::cStorageTree tree;
@@ -121,6 +125,29 @@ TEST_F(Completion, NamesLayersAsTheirClientDoesAfterAUserHasSwappedNames)
     }
     send({"B", "A", "C"});
     EXPECT_EQ((Texts{"1 B", "2 A", "3 C"}), StackupOf(design));
+}
+
+TEST_F(Completion, GivesALayerItsSentNameOnceAUsersOwnHasLeftIt)
+{
+    using namespace client;
+    for (const bool isRenamed : {false, true}) {
+        design.Clear();
+        const auto receiveAndRename = [&] {
+            const SDBAIF::Authorship user(SDBAIF::Author::Host);
+            const auto own = Make<DVQ_BeoLayer>("Notes");
+            design.Receive({Uid<DVQ_BeoLayer>(1), {Name("Notes"), Long(45, 1), Long(2038, 19)}});
+            design.OnEndLoad();
+            EXPECT_NE("Notes", design.Get<DVQ_BeoLayer>(1).GetName());
+            if (isRenamed)
+                design.Get<DVQ_BeoLayer>(1).SetName("Remarks");
+            return own;
+        };
+        receiveAndRename().Delete();
+        for (int load = 1; load <= 2; ++load) {
+            design.OnEndLoad();
+            EXPECT_EQ(isRenamed ? "Remarks" : "Notes", design.Get<DVQ_BeoLayer>(1).GetName());
+        }
+    }
 }
 
 TEST_F(Completion, LeavesToTheUserWhatTheUserHasPutIntoTheStackup)

@@ -72,7 +72,7 @@ public:
         case 2:
             return std::swap(m_layers[AnyInnerLayer()], m_layers[AnyInnerLayer()]);
         case 3:
-            return std::swap(m_layers[AnyInnerLayer()].name, m_layers[AnyLayer()].name);
+            return std::swap(m_layers[AnyLayer()].name, m_layers[AnyLayer()].name);
         case 4:
             return void(m_layers[AnyLayer()].name = "Renamed " + std::to_string(++m_lastId));
         case 5: // U1 to U4 become U2 to U5
@@ -129,8 +129,11 @@ private:
     void InsertLayer()
     {
         const int id = ++m_lastId;
-        m_layers.insert(m_layers.begin() + AnyInnerLayer(),
-                        {id, "Layer " + std::to_string(id), Below(3) ? Conductor : Insulation});
+        const auto next = m_layers.begin() + AnyInnerLayer();
+        std::string name = "Layer " + std::to_string(id);
+        if (Below(2))
+            next->name.swap(name);
+        m_layers.insert(next, {id, name, Below(3) ? Conductor : Insulation});
     }
     void RemoveLayer()
     {

@@ -51,8 +51,10 @@ int DVQ_BeoTieleg::DVQLoader::OnAddObject(DVQ_UID uid)
 int DVQ_BeoTieleg::DVQLoader::OnAddParentRelation(DVQ_UID parent)
 {
     const int answer = OwnLoader::OnAddParentRelation(parent);
-    if (DVQ_BeoNet net; Find(parent, &net))
+    if (DVQ_BeoNet net; parent.type == net.Facts.code) {
+        Find(parent, &net); // none while the host has deleted it
         Current().JoinNet(net);
+    }
     return answer;
 }
 

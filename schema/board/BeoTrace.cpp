@@ -105,13 +105,13 @@ void HandPathsTo(DVQ_BeoTieleg& leg, const DVQ_BeoTrace& trace)
     }
 }
 
-void TakePathsFrom(DVQ_BeoNet& net, const DVQ_BeoTrace& trace)
+// Where there is no net, the child leaves the one that it has.
+void PutInto(const DVQ_BeoNet& net, const DBUID& relation, const SYSDB::External::cHandle& child)
 {
-    for (DVQ_OriginalPath original; trace.GetNextOriginalPath(&original);) {
-        net.ExcludeOriginalPath(original);
-        for (DVQ_Path path; original.GetNextPath(&path);)
-            net.ExcludePath(path);
-    }
+    if (net.IsValid())
+        net.GetHandle()->Include(&relation, child.GetHandle());
+    else if (iDBObject* former = child.IsValid() ? child.GetHandle()->GetParent(&relation) : nullptr)
+        former->Exclude(&relation, child.GetHandle());
 }
 
 } // namespace
@@ -202,23 +202,21 @@ void DVQ_BeoTrace::CreatePaths(DVQ_OriginalPath& original, iGeomEngine* engine, 
 
 void DVQ_BeoTrace::JoinNet(DVQ_BeoNet& net)
 {
-    net.IncludeBeoTrace(*this);
+    PutInto(net, SchemaIds::DBUID_BeoNet_BeoTrace, *this);
     for (DVQ_OriginalPath original; GetNextOriginalPath(&original);) {
-        net.IncludeOriginalPath(original);
+        PutInto(net, SchemaIds::DBUID_BeoNet_OriginalPath, original);
         for (DVQ_Path path; original.GetNextPath(&path);)
-            net.IncludePath(path);
+            PutInto(net, SchemaIds::DBUID_BeoNet_Path, path);
     }
 }
 
 int DVQ_BeoTrace::DVQLoader::OnAddParentRelation(DVQ_UID parent)
 {
-    DVQ_BeoNet former;
-    Current().GetBeoNet(&former);
     const int answer = OwnLoader::OnAddParentRelation(parent);
-    if (DVQ_BeoNet net; Find(parent, &net))
+    if (DVQ_BeoNet net; parent.type == net.Facts.code) {
+        Find(parent, &net); // none while the host has deleted it
         Current().JoinNet(net);
-    else if (former.IsValid() && !Current().GetBeoNet(&net)) // it waits for one that the host has deleted
-        TakePathsFrom(former, Current());
+    }
     if (DVQ_BeoTieleg leg; Find(parent, &leg))
         HandPathsTo(leg, Current());
     return answer;

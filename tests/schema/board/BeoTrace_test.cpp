@@ -204,6 +204,20 @@ TEST_F(BeoTrace, BringsItsPathsIntoItsNet)
     EXPECT_EQ(Counts(0, 0), PathsIn(design.Get<DVQ_BeoNet>(1)));
 }
 
+TEST_F(BeoTrace, TakesItsPathsAlongWhileItWaitsForADeletedNet)
+{
+    for (const DVQ_UID track : {Trace(1), Leg(1)}) {
+        design.Receive({track, {Parent(Net(1)), Track(2)}});
+        design.Receive({Net(2)});
+        design.Find(Net(2))->Delete();
+        design.Receive({track, {Parent(Net(2))}});
+        EXPECT_EQ(Counts(0, 0), PathsIn(design.Get<DVQ_BeoNet>(1)));
+        design.Receive({Net(2)});
+        EXPECT_EQ(Counts(2, 2), PathsIn(design.Get<DVQ_BeoNet>(2)));
+        design.OnDeleteObject(track);
+    }
+}
+
 TEST_F(BeoTrace, GivesATieLegThePathsThatItHas)
 {
     const Call strong = Relation(Leg(1), Trace(1), AsStrongParent).calls[0];

@@ -58,10 +58,9 @@ bool IsStray(const DVQ_BeoPin& pin)
     return (HasLostComponent(pin) || !pin.IsInherited(relation)) && IsKnownToClients(*pin.GetHandle());
 }
 
-// A component that clients or the library have taken away may come again.
-static bool HasLostComponentToHost(const SDB_Database& design, const DVQ_BeoPin& pin)
+static bool IsComponentDeletedByHost(const SDB_Database& design, const DVQ_BeoPin& pin)
 {
-    std::int64_t component = -1; // stays so if it had no UID, as in an importer's file
+    std::int64_t component = -1; // stays so if it had no UID, as in an importer's file: no client takes that away
     pin.GetHandle()->GetProp(&ClientOwnerID(), component);
     return HasLostComponent(pin) && (component < 0 || design.IsDeletedByHost(DVQ_BeoComponent::Facts.id, component));
 }
@@ -72,8 +71,8 @@ void DeletePinsWithoutComponent(const SDB_Database& design)
     for (DVQ_BeoPin& pin : AllWhere<DVQ_BeoPin>(design, IsStray)) {
         for (DVQ_BeoPadInstance pad; pin.GetNextBeoPadInstance(&pad);)
             pad.Delete();
-        // What clients have sent for the pin is still known as its own when they send the component again.
-        const Authorship author(HasLostComponentToHost(design, pin) ? Author::Nobody : Author::Library);
+        // What users have decided on the pin goes with a component that they have deleted, and else waits for it.
+        const Authorship author(IsComponentDeletedByHost(design, pin) ? Author::Nobody : Author::Library);
         DeleteWithAttributes(pin);
     }
 }

@@ -431,6 +431,31 @@ TEST(Decisions, StayWithThePinsOfAPartThatIsMissingForALoad)
     }
 }
 
+TEST(Decisions, GoWithThePinsOfAPartThatAUserDeletes)
+{
+    for (const bool isImported : {false, true}) {
+        Sessions sessions;
+        if (isImported) { // through the API, without UIDs
+            auto component = Made<DVQ_BeoComponent>(sessions.Open());
+            auto pin = Made<DVQ_BeoPin>(*sessions.design);
+            component.IncludeBeoPin(pin);
+            sessions.SaveBoard();
+            sessions.BeginFromFiles();
+        } else {
+            sessions.Begin(Part(1));
+        }
+        DVQ_BeoPin pin;
+        DVQ_BeoComponent component;
+        pin.GetFirst(sessions.design.get());
+        pin.SetPackageDelay(5);
+        pin.GetBeoComponent(&component);
+        component.Delete();
+        sessions.design->OnEndLoad();
+        EXPECT_FALSE(pin.IsValid());
+        EXPECT_EQ(std::string::npos, sessions.Save().find("PackageDelay")) << isImported;
+    }
+}
+
 TEST(Decisions, KnowTheTakenPlaceOfAPartAmongItsNamesakes)
 {
     const Sessions::Board board{{Uid<DVQ_GoHazardRule>(1), {Name("Spacing")}},

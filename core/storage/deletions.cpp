@@ -54,17 +54,12 @@ void Deletions::Register(const TypeFacts& type, const std::string& item, bool is
 
 void Deletions::Withdraw(const TypeFacts& type, const std::string& path, const iDatabase& design)
 {
-    const auto takeBack = [&](Deletion& deletion) {
-        if (deletion.uid)
-            Free(type, *deletion.uid);
-        SetVoid(deletion);
-    };
     Items& items = m_types[&type].items;
     if (const auto item = items.find(path); item != items.end())
-        takeBack(item->second);
+        SetVoid(item->second);
     for (const ClientObject& object : Called(type, path, design, false))
         if (Deletion* const deletion = WithUID(type, object.uid))
-            takeBack(*deletion);
+            SetVoid(*deletion);
 }
 
 void Deletions::SetVoid(Deletion& deletion)

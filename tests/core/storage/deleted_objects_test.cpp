@@ -159,6 +159,19 @@ TEST(DeletedObjects, AreThereAgainAsClientsSendThemOnceThatIsTakenBack)
         }
 }
 
+// A client that gives it something only names it.
+TEST(DeletedObjects, LeaveTheirNamesToTheirReplacementsAlsoOnceThatIsTakenBack)
+{
+    Sessions sessions;
+    Design& design = sessions.Begin(SmallDesign());
+    Delete<DVQ_FeoSheet>(design, 1);
+    Make<DVQ_FeoSheet>(design, "Sheet 1");
+    design.RegisterDeletion("FeoSheet", "Sheet 1", false);
+    sessions.Receive({{Uid<DVQ_FeoSymbolInstance>(13), {Name("I3"), Parent(Uid<DVQ_FeoSheet>(1))}}});
+    sessions.Save();
+    EXPECT_EQ(3, sessions.Begin(SmallDesign()).GetCount(DVQ_FeoSheet::Facts.id));
+}
+
 TEST(DeletedObjects, StayAwayWhenThatIsDecidedAnewAfterItWasTakenBack)
 {
     const DVQ_UID component = Uid<DVQ_BeoComponent>(1);

@@ -1,3 +1,4 @@
+#include "core/storage/decided_objects.h"
 #include "platform/core/storage_tree.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
@@ -108,7 +109,7 @@ TEST(DeletionsOfClients, AreTakenBackByThePathsThatTheyKnowNow)
         std::vector<DVQ_UID> deleted;
         std::vector<Update> sent; // afterwards
         std::vector<std::pair<const char*, const char*>> paths;
-        std::size_t left;
+        int left;
     } cases[] = {
         {{value, ofNet}, {renamed}, {{"GoAttribute", "Value\nBeoComponent\nR9"}}, 1},
         {{pin}, {renamed}, {{"BeoPin", "R9.1"}}, 0},
@@ -133,8 +134,10 @@ TEST(DeletionsOfClients, AreTakenBackByThePathsThatTheyKnowNow)
         design.OnEndLoad();
         for (const auto& [type, path] : paths)
             design.RegisterDeletion(type, path, false);
-        EXPECT_EQ(left, std::ranges::count_if(deleted, [&](DVQ_UID object) {
-                      return design.IsDeletedByHost(typeOf(object), object.id);
-                  }));
+        const qor_ns::SCL::cStorageTree decisions;
+        design.Save(decisions.GetRoot(), true);
+        int count = 0;
+        sdb::ForItems(*decisions.GetRoot(), [&](const sdb::TypeFacts&, auto& item) { count += sdb::IsDeleted(item); });
+        EXPECT_EQ(left, count);
     }
 }

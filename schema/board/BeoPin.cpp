@@ -107,12 +107,10 @@ void DVQ_BeoPin::TakeSentName()
     const SYS_String shortName = SDB_BeoPin::GetShortName();
     const SYS_String sent = shortName.substr(0, shortName.size() - length);
     const SYS_String name = KnownNameOf(*component.GetHandle()) + "." + sent;
-    const bool hasSuffix = GetName().starts_with(name + "_("); // or else a host has renamed it
-    if (hasSuffix && GetHandle()->GetDatabase()->GetByName(Facts.id, name.c_str()))
+    const bool hasSuffix = GetName().starts_with(name + "_("); // or else a user has renamed it
+    if (!hasSuffix || GetHandle()->GetDatabase()->GetByName(Facts.id, name.c_str()))
         return;
     Note::Write(*this, Note::SuffixLength, 0);
-    if (!hasSuffix)
-        return;
     SetShortName(sent);
     SetNameDirect(name);
 }

@@ -297,6 +297,27 @@ TEST(Decisions, StayWithPinsWhoseComponentsHaveSwappedTheirNames)
     }
 }
 
+TEST(Decisions, StayWithPinsThatHaveSwappedTheirNamesAlsoWhenOneComesLater)
+{
+    const DVQ_UID component = Uid<DVQ_BeoComponent>(1);
+    const Sessions::Board first = {{component, {Name("R1")}}, {Uid<DVQ_BeoPin>(1), {Name("A"), Parent(component)}}},
+                          later = {{Uid<DVQ_BeoPin>(2), {Name("B"), Parent(component)}}};
+    Sessions sessions;
+    for (const bool isSwapped : {false, true, true, true}) {
+        sessions.Begin(first);
+        sessions.Receive(later);
+        auto pin = sessions.design->Get<DVQ_BeoPin>(1), other = sessions.design->Get<DVQ_BeoPin>(2);
+        if (!isSwapped) {
+            pin.SetName("free");
+            other.SetName("A");
+            pin.SetName("B");
+        }
+        EXPECT_EQ("R1.B", pin.GetName());
+        EXPECT_EQ("R1.A", other.GetName());
+        sessions.Save();
+    }
+}
+
 TEST(Decisions, OnTheNameOfAComponentLeaveThoseOfItsPinsAlsoAfterAFile)
 {
     const DVQ_UID component = Uid<DVQ_BeoComponent>(1);

@@ -130,16 +130,24 @@ std::unique_ptr<Design> Story::Expected() const
     for (const auto& [number, thing] : m_sent.things)
         m_sent.Send(number, *expected);
     expected->OnEndLoad();
-    const auto isCalled = [&](Decision renaming, const std::string& name) {
-        renaming.text = name;
-        return ::Decide(renaming, m_sent, *expected);
+    const std::vector<Decision>& all = m_decided.All();
+    const auto isCalled = [&](int thing, const std::string& name) {
+        return ::Decide({Decision::NewName, thing, name}, m_sent, *expected);
     };
-    for (const Decision& decision : m_decided.All())
-        if (decision.kind == Decision::NewName) // two may have swapped their names
-            isCalled(decision, "free" + std::to_string(decision.thing));
-    for (const Decision& decision : m_decided.All())
-        if (!::Decide(decision, m_sent, *expected) && decision.kind == Decision::NewName && !decision.then)
-            isCalled(decision, m_sent.things.at(decision.thing).name) || isCalled(decision, decision.text + "_(1)");
+    const auto makeWay = [&](int thing) { isCalled(thing, "free" + std::to_string(thing)); };
+    for (auto each = all.begin(); each != all.end(); ++each) {
+        if (::Decide(*each, m_sent, *expected) || each->kind != Decision::NewName || each->then)
+            continue;
+        makeWay(each->thing);
+        for (auto later = each + 1; later != all.end(); ++later) // the bearer may go, or two have swapped their names
+            if (const auto object = later->then ? nullptr : Find(later->thing, m_sent, *expected);
+                object && (later->kind == Decision::NewName || later->kind == Decision::Deletion) &&
+                m_sent.things.at(later->thing).sort == m_sent.things.at(each->thing).sort &&
+                object->GetName().ends_with(each->text))
+                makeWay(later->thing);
+        isCalled(each->thing, each->text) || isCalled(each->thing, m_sent.things.at(each->thing).name) ||
+            isCalled(each->thing, each->text + "_(1)");
+    }
     for (const auto& own : m_own)
         if (!own->isPlaced && (!own->owner || Find(*own->owner, *expected).IsValid()))
             Make(*own, *expected);

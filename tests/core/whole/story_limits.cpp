@@ -45,6 +45,12 @@ bool Story::LeavesTraces(int number, const RandomBoard& before) const
                    m_sent.things.at(each.thing).sort == &Pin;
         }))
         return true;
+    // A layer has to do without the name that is sent while a user calls another one so.
+    if (thing.sort == &Layer && std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
+            return each.kind == Decision::NewName && !each.then && each.thing && each.thing != number &&
+                   m_sent.things.at(each.thing).sort == &Layer && each.text.ends_with(thing.name);
+        }))
+        return true;
     // A file lacks what users have deleted. So that waits for whatever comes under the name, and isn't known as a UID.
     if (m_isFromFiles && std::ranges::any_of(m_sent.things, [&](const auto& each) {
             return each.second.sort == thing.sort && isDeleted(each.first);

@@ -4,6 +4,7 @@
 
 void Decided::Apply(const RandomBoard& now)
 {
+    PutWaitingFirst();
     std::set<int> deleted;
     for (const Decision& each : m_all)
         if (!each.then && each.kind == Decision::Deletion)
@@ -103,9 +104,11 @@ bool Decided::Allows(const Decision& decision, const RandomBoard& now) const
         return &sort == &Pin && target && target != now.things.at(thing).place;
     case Decision::Coupling:
         return &sort == &Signal && target && target != thing;
-    case Decision::Deletion: // a signal's electrical net would stay
+    case Decision::Deletion: // a signal's electrical net would stay, and a user's own may come to find only the path
         return &sort != &Signal && std::ranges::none_of(m_all, [&](const Decision& each) {
-            return (each.kind == Decision::Move || each.kind == Decision::Net) && each.target == thing;
+            const bool isWaitingOwn = each.own && each.then && each.then->Path(each.thing) == now.Path(thing);
+            return isWaitingOwn ||
+                   ((each.kind == Decision::Move || each.kind == Decision::Net) && each.target == thing);
         });
     default:
         return true;

@@ -10,17 +10,19 @@ BoardClient::BoardClient(unsigned size, Chance& chance) : m_chance(&chance)
         Add(*AllSorts[m_chance->Below(int(AllSorts.size()))]);
 }
 
-int BoardClient::Any(const std::function<bool(const Thing&)>& fits) const
+int AnyThing(const RandomBoard& board, Chance& chance, const std::function<bool(const Thing&)>& fits)
 {
     std::vector<int> found;
     for (const auto& [number, thing] : board.things)
-        if (!IsFirstPin(number) && fits(thing))
+        if (!BoardClient::IsFirstPin(number) && fits(thing))
             found.push_back(number);
-    return found.empty() ? 0 : found[m_chance->Below(int(found.size()))];
+    return found.empty() ? 0 : found[chance.Below(int(found.size()))];
 }
+
 int BoardClient::AnyOf(const std::vector<const Sort*>& sorts) const
 {
-    return Any([&](const Thing& thing) { return std::ranges::find(sorts, thing.sort) != sorts.end(); });
+    return AnyThing(board, *m_chance,
+                    [&](const Thing& thing) { return std::ranges::find(sorts, thing.sort) != sorts.end(); });
 }
 
 void BoardClient::Add(const Sort& sort)
@@ -81,7 +83,7 @@ std::string BoardClient::Change()
     }
     const std::string before = board.Tell(number);
     Thing& thing = board.things.at(number);
-    switch (m_chance->Below(7)) {
+    switch (m_chance->Below(thing.sort == &Component ? 9 : 7)) {
     case 0:
         thing.name = NameFor(*thing.sort);
         break;
@@ -102,8 +104,11 @@ std::string BoardClient::Change()
     case 5:
         DrawAgain(number, thing.owner);
         return before + " is drawn again; ";
-    default:
+    case 6:
         return TakeAway(number);
+    default:
+        thing.isUnplaced = !thing.isUnplaced;
+        return before + (thing.isUnplaced ? " is unplaced; " : " is placed; ");
     }
     return before + " becomes " + board.Tell(number) + "; ";
 }

@@ -8,6 +8,9 @@
 // How a client numbers its things in each revision.
 enum class Numbering { Lasting, New, InFileOrder };
 
+// 0 when there is none.
+int AnyThing(const RandomBoard& board, Chance& chance, const std::function<bool(const Thing&)>& fits);
+
 // Makes a board and changes it at random.
 class BoardClient {
 public:
@@ -16,9 +19,6 @@ public:
     bool HasLastingUIDs(const Sort& sort) const { return m_numberings.at(&sort) == Numbering::Lasting; }
     // Each component has a pin that nobody changes, since it goes with its last one.
     static bool IsFirstPin(int number) { return number < 0; }
-    // 0 when there is none.
-    int Any(const std::function<bool(const Thing&)>& fits) const;
-    int AnyOf(const std::vector<const Sort*>& sorts) const;
     bool IsOwner(int number) const { return !Owned(number).empty(); }
 
     // They answer what has happened.
@@ -32,6 +32,7 @@ public:
     RandomBoard board;
 
 private:
+    int AnyOf(const std::vector<const Sort*>& sorts) const;
     void Add(const Sort& sort);
     void Enter(int number, const Thing& thing);
     std::string NameFor(const Sort& sort);

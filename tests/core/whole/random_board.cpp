@@ -70,6 +70,11 @@ std::string RandomBoard::Path(int number) const
     return name + '\n' + things.at(thing.owner).sort->type.id->key + '\n' + Path(thing.owner);
 }
 
+bool RandomBoard::IsPlaced(int number) const
+{
+    return !number || (!things.at(number).isUnplaced && IsPlaced(things.at(number).owner));
+}
+
 std::string RandomBoard::Tell(int number) const
 {
     if (!things.contains(number))
@@ -95,5 +100,8 @@ void RandomBoard::Send(int number, Design& to) const
     if (thing.sort == &Layer)
         for (const char* place : {"LayerNumber", "LayerElectrical"})
             update.calls.push_back(Long(thing.sort->type.CodeOf(place), number));
+    if (thing.sort == &Component)
+        update.calls.push_back(
+            Calling(&DVQ_InputInterface::OnSetAttributeBool, thing.sort->type.CodeOf("Placed"), !thing.isUnplaced));
     to.Receive(update);
 }

@@ -31,6 +31,7 @@ struct Thing {
     int place = 0;
     std::string value = "";
     std::int64_t uid = 0;
+    bool isUnplaced = false; // only a component: with all that belongs to it, it isn't in the design
 
     bool operator==(const Thing&) const = default;
 };
@@ -47,6 +48,9 @@ struct RandomBoard {
     std::vector<int> Called(const Sort& sort, const std::string& name, int owner) const;
     // By which the host knows it in documents.
     std::string Path(int number) const;
+    bool IsPlaced(int number) const;
+    // Attributes of what isn't placed would stay behind.
+    bool IsToSend(int number) const { return IsPlaced(number) || things.at(number).sort != &Attribute; }
     std::string Tell(int number) const;
 
     void Send(int number, client::Design& to) const;

@@ -83,8 +83,9 @@ void Story::Begin(Sender sender, std::vector<int>& first, std::vector<int>& late
     std::set<int> late;
     for (const Sort* sort : AllSorts)
         for (const auto& [number, thing] : m_client.board.things)
-            if (thing.sort == sort && sort->sender == sender) {
-                const bool isChosen = !BoardClient::IsFirstPin(number) && m_chance.Below(2);
+            if (thing.sort == sort && sort->sender == sender && m_client.board.IsToSend(number)) {
+                const bool isWhole = !thing.owner || m_client.board.IsPlaced(number); // else it goes with its component
+                const bool isChosen = isWhole && !BoardClient::IsFirstPin(number) && m_chance.Below(2);
                 if (turn == Late || (turn == Partly && (isChosen || late.contains(thing.owner))))
                     late.insert(number);
                 (late.contains(number) ? later : first).push_back(number);
@@ -99,6 +100,8 @@ void Story::Send(std::vector<int> numbers)
     m_chance.Shuffle(numbers);
     for (const int number : numbers) {
         m_client.board.Send(number, *m_design);
+        if (!m_client.board.IsPlaced(number))
+            continue;
         m_sent.things[number] = m_client.board.things.at(number);
         m_sent.fresh.insert(number);
     }

@@ -69,7 +69,11 @@ private:
 
     int AnyThere(const std::function<bool(const Sort&)>& fits = [](const Sort&) { return true; })
     {
-        return m_client.Any([&](const Thing& each) { return m_there.contains(each.sort->sender) && fits(*each.sort); });
+        return AnyThing(m_sent, m_chance, [&](const Thing& each) { return fits(*each.sort); });
+    }
+    int AnyThere(const std::vector<const Sort*>& sorts)
+    {
+        return AnyThere([&](const Sort& sort) { return std::ranges::count(sorts, &sort) > 0; });
     }
 
     Chance m_chance;

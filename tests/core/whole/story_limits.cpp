@@ -38,6 +38,9 @@ bool Story::LeavesTraces(int number, const RandomBoard& before) const
     const Thing& thing = isThere ? now->second : before.things.at(number);
     if (thing.sort == &Signal || !m_there.contains(thing.sort->sender)) // its electrical net stays
         return true;
+    // It would make the component anew that the end of a load has deleted.
+    if (isThere && !m_client.board.IsPlaced(number) && !thing.isUnplaced)
+        return true;
     const auto isDeleted = [&](int each) { return m_sent.things.contains(each) && m_decided.IsDeleted(each, m_sent); };
     // The moved pins take on the name of a component that is sent.
     if (std::ranges::any_of(m_decided.All(), [&](const Decision& each) {

@@ -45,7 +45,7 @@ void Story::Decide(bool isComplete)
                       thing, m_chance.NewText("d")};
     if (sort.canBeInSeveral && m_chance.Below(2)) {
         decision.kind = m_chance.Any({PutIn, TakeOut});
-        decision.target = m_client.AnyOf(sort.places);
+        decision.target = AnyThere(sort.places);
         if (const int place = m_sent.things.at(thing).place; place && decision.kind == TakeOut)
             decision.target = place;
     }
@@ -56,11 +56,11 @@ void Story::Decide(bool isComplete)
     if (decision.kind == Move && &sort == &Pin && m_chance.Below(2))
         decision.kind = Decision::Net;
     if (decision.kind == Decision::Net)
-        decision.target = m_client.AnyOf({&::Net});
+        decision.target = AnyThere({&::Net});
     if (decision.kind == Move)
-        decision.target = m_client.AnyOf(sort.owners.empty() ? sort.places : sort.owners);
+        decision.target = AnyThere(sort.owners.empty() ? sort.places : sort.owners);
     if (decision.kind == Coupling && &sort == &Signal)
-        decision.target = m_client.AnyOf({&Signal});
+        decision.target = AnyThere({&Signal});
     if (decision.IsAboutOwn())
         for (const Decision& other : m_decided.All())
             if (other.kind == decision.kind && m_chance.Below(2))
@@ -133,12 +133,18 @@ void Story::GoOn()
     const BoardClient before = m_client;
     const std::string change = m_client.Change();
     const std::map<int, Thing>& things = m_client.board.things;
-    std::vector<int> sent{AnyThere()}, gone;
-    for (const auto& [number, thing] : things)
-        if (const auto old = before.board.things.find(number); old == before.board.things.end() || old->second != thing)
+    std::vector<int> sent, gone;
+    if (const int again = AnyThere(); things.contains(again) && m_client.board.IsPlaced(again))
+        sent.push_back(again);
+    for (const auto& [number, thing] : things) {
+        const auto old = before.board.things.find(number);
+        const bool isNew =
+            old == before.board.things.end() || (m_client.board.IsPlaced(number) && !before.board.IsPlaced(number));
+        if (isNew || old->second != thing)
             sent.push_back(number);
+    }
     for (const auto& [number, thing] : m_sent.things)
-        if (!things.contains(number))
+        if (!things.contains(number) || !m_client.board.IsPlaced(number))
             gone.push_back(number);
     const auto leavesTraces = [&](int number) { return !number || LeavesTraces(number, before.board); };
     if (std::ranges::any_of(sent, leavesTraces) || std::ranges::any_of(gone, leavesTraces)) {
@@ -146,16 +152,18 @@ void Story::GoOn()
         return;
     }
     text += "the client: " + change + "sends ";
-    for (const int number : gone) {
-        const int answer = m_design->OnDeleteObject(m_sent.Uid(number));
-        EXPECT_TRUE(answer == 0 || m_decided.IsDeleted(number, m_sent)) << text << m_sent.Tell(number);
-    }
+    for (const int number : gone)
+        if (!things.contains(number) || !m_client.board.IsToSend(number)) {
+            const int answer = m_design->OnDeleteObject(m_sent.Uid(number));
+            EXPECT_TRUE(answer == 0 || m_decided.IsDeleted(number, m_sent)) << text << m_sent.Tell(number);
+        }
     m_decided.OnGone(gone, m_sent);
     for (const int number : gone)
         m_sent.things.erase(number);
     Send(sent);
     for (const int number : sent)
-        m_decided.OnSent(number, m_sent);
+        if (m_sent.things.contains(number))
+            m_decided.OnSent(number, m_sent);
     m_decided.Apply(m_sent);
     m_design->OnEndLoad();
 }

@@ -108,7 +108,7 @@ std::string BoardClient::Change()
         return TakeAway(number);
     default:
         thing.isUnplaced = !thing.isUnplaced;
-        return before + (thing.isUnplaced ? " is unplaced; " : " is placed; ");
+        return before + (thing.isUnplaced ? " isn't placed; " : " is placed; ");
     }
     return before + " becomes " + board.Tell(number) + "; ";
 }
@@ -144,6 +144,14 @@ std::string BoardClient::TakeAway(int number)
         TakeAway(each);
     m_away[number] = Remove(number);
     return story;
+}
+
+std::string BoardClient::Miss(int number)
+{
+    if (board.things.at(number).sort != &Component || m_chance->Below(2))
+        return TakeAway(number);
+    board.things.at(number).isUnplaced = true;
+    return board.Tell(number) + " isn't placed; ";
 }
 
 std::vector<int> BoardClient::Owned(int number) const

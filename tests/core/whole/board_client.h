@@ -25,6 +25,8 @@ public:
     std::string Change();
     std::string TakeAway(int number);
     std::string BringBack();
+    // Takes it away, or only from the board.
+    std::string Miss(int number);
 
     // Gives the next revision its UIDs.
     void Number();

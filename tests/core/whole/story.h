@@ -42,6 +42,10 @@ private:
     // Takes back a deletion. The next session has the thing again, as its client sends it.
     void Restore();
     void GoOn();
+    // For one load, a client lacks something.
+    void MissForALoad();
+    // What has changed, and something again. Not what would leave traces.
+    bool SendChanges(const BoardClient& before, const std::string& change);
     void ReceiveAgain();
 
     // With things of the user's own, which each session has as he has left them.

@@ -7,7 +7,7 @@ void Story::Work()
 {
     text += "\n  then: ";
     for (int steps = m_chance.Below(m_steps); steps > 0; --steps)
-        switch (m_chance.Below(13)) {
+        switch (m_chance.Below(14)) {
         case 0:
             TakeBack();
             break;
@@ -28,6 +28,9 @@ void Story::Work()
             break;
         case 7:
             SwapNames();
+            break;
+        case 8:
+            MissForALoad();
             break;
         default:
             Decide();
@@ -127,11 +130,28 @@ void Story::Restore()
     m_decided.Restore(sort, path, m_sent);
 }
 
-// The client sends what has changed, or something again.
 void Story::GoOn()
 {
     const BoardClient before = m_client;
     const std::string change = m_client.Change();
+    SendChanges(before, change);
+}
+
+void Story::MissForALoad()
+{
+    const int missing = AnyThere();
+    if (!missing)
+        return;
+    const BoardClient before = m_client;
+    const std::string change = m_client.Miss(missing);
+    if (!SendChanges(before, change))
+        return;
+    const BoardClient without = std::exchange(m_client, before);
+    SendChanges(without, "it has that again; ");
+}
+
+bool Story::SendChanges(const BoardClient& before, const std::string& change)
+{
     const std::map<int, Thing>& things = m_client.board.things;
     std::vector<int> sent, gone;
     if (const int again = AnyThere(); things.contains(again) && m_client.board.IsPlaced(again))
@@ -149,7 +169,7 @@ void Story::GoOn()
     const auto leavesTraces = [&](int number) { return !number || LeavesTraces(number, before.board); };
     if (std::ranges::any_of(sent, leavesTraces) || std::ranges::any_of(gone, leavesTraces)) {
         m_client = before;
-        return;
+        return false;
     }
     text += "the client: " + change + "sends ";
     for (const int number : gone)
@@ -166,6 +186,7 @@ void Story::GoOn()
             m_decided.OnSent(number, m_sent);
     m_decided.Apply(m_sent);
     m_design->OnEndLoad();
+    return true;
 }
 
 // What the client sends is its own from then on, so the host keeps the decisions meanwhile. Within a session UIDs last.

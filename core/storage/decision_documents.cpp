@@ -28,7 +28,7 @@ ClientView DecisionDocuments::View()
 void DecisionDocuments::Clear()
 {
     ownKeys.Clear();
-    m_taken.reset();
+    m_taken = {};
     m_waiting.clear();
     m_withdrawn.clear();
     m_former.clear();
@@ -55,7 +55,7 @@ static void BreakCirclesOfOwners(const DecisionDocument& document)
 void DecisionDocuments::Load(const iStorageItem& root)
 {
     TakeBack();
-    m_taken.reset();
+    m_taken = {};
     std::list<DecisionDocument> all(1);
     DecisionDocument& latest = all.front();
     latest.isLate = false;
@@ -112,7 +112,7 @@ void DecisionDocuments::Replace(const DecisionDocument& later)
 bool DecisionDocuments::LoadWaiting(Renamings& renamings)
 {
     TakeBack();
-    m_taken.reset();
+    m_taken = {};
     const bool isAnyRepeated = m_deletions.Repeat(*m_design.GetObject());
     ClientView view = View();
     std::list<Decisions> all;
@@ -309,14 +309,15 @@ void DecisionDocuments::TakeBack()
     m_withdrawn.clear();
 }
 
-TakenDecisions& DecisionDocuments::Taken()
+TakenDecisions& DecisionDocuments::Taken(bool isOfThisSession)
 {
     TakeBack();
-    if (!m_taken) {
-        m_waiting.emplace_front().isOfThisSession = true;
-        m_taken = std::make_unique<TakenDecisions>(View(), m_waiting.front());
+    std::unique_ptr<TakenDecisions>& taken = m_taken[isOfThisSession];
+    if (!taken) {
+        m_waiting.emplace_front().isOfThisSession = isOfThisSession;
+        taken = std::make_unique<TakenDecisions>(View(), m_waiting.front());
     }
-    return *m_taken;
+    return *taken;
 }
 
 void DecisionDocuments::OnDeleted(iDBObject& object)
@@ -324,14 +325,21 @@ void DecisionDocuments::OnDeleted(iDBObject& object)
     if (SDBAIF::Authorship::CountsAsSent())
         Taken().KeepWithOthers(object);
     if (const auto uid = ClientUIDOf(object); uid && SDBAIF::Authorship::Present() == SDBAIF::Author::Client)
-        Taken().KeepDeletions(StorageTable::Of(object).type, *uid);
-    if (m_taken)
-        m_taken->Leave(object);
+        KeepDeletions(StorageTable::Of(object).type, *uid);
+    for (const auto& taken : m_taken)
+        if (taken)
+            taken->Leave(object);
 }
 
-void DecisionDocuments::OnDeletedAgain(const TypeFacts& type, std::int64_t uid)
+void DecisionDocuments::KeepDeletions(const TypeFacts& type, std::int64_t uid)
 {
-    Taken().KeepDeletions(type, uid);
+    Deletions::Deletion* const deletion = m_deletions.WithUID(type, uid);
+    if (deletion)
+        Taken(!deletion->isFormer).Keep(*deletion);
+    for (const auto& [partType, partUID] : m_deletions.PartsOf(type, uid))
+        KeepDeletions(*partType, partUID);
+    if (deletion)
+        Taken(!deletion->isFormer).Leave(*deletion);
 }
 
 void DecisionDocuments::ForgetOwn(const iDBObject& object)

@@ -2,6 +2,7 @@
 
 #include "core/storage/taken_decisions.h"
 
+#include <array>
 #include <list>
 #include <memory>
 
@@ -27,7 +28,7 @@ public:
     // While the object is still whole.
     void OnDeleted(iDBObject& object);
     // A client takes away what the host has deleted.
-    void OnDeletedAgain(const TypeFacts& type, std::int64_t uid);
+    void OnDeletedAgain(const TypeFacts& type, std::int64_t uid) { KeepDeletions(type, uid); }
     // What waits for one of the host's own, which the host deletes.
     void ForgetOwn(const iDBObject& object);
 
@@ -36,15 +37,17 @@ public:
 private:
     ClientView View();
     void TakeBack();
-    TakenDecisions& Taken();
+    TakenDecisions& Taken(bool isOfThisSession = true);
+    // What the host has deleted of an object, and the object itself.
+    void KeepDeletions(const TypeFacts& type, std::int64_t uid);
     void Replace(const DecisionDocument& later);
     void SaveWaiting(ClientView& view, iStorageItem& root);
     void ListUIDs(ClientView& view, iStorageItem& root);
 
     SDB_Database& m_design;
     Deletions& m_deletions;
-    std::list<DecisionDocument> m_waiting;                                             // the latest first
-    std::unique_ptr<TakenDecisions> m_taken;                                           // into the first of them
+    std::list<DecisionDocument> m_waiting;                  // the latest first
+    std::array<std::unique_ptr<TakenDecisions>, 2> m_taken; // into the first ones: by whether it is of this session
     std::unordered_map<const TypeFacts*, std::unordered_set<std::string>> m_withdrawn; // paths of deletions
     FormerNumberings m_former;
     std::unordered_map<const TypeFacts*, UIDList> m_saved; // become the former ones once what waits has been tried

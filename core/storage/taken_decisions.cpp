@@ -35,23 +35,21 @@ void TakenDecisions::Leave(iDBObject& object)
     m_kept.erase(&object);
 }
 
-void TakenDecisions::KeepDeletions(const TypeFacts& type, std::int64_t uid)
+void TakenDecisions::Keep(Deletions::Deletion& deletion)
 {
-    Deletions::Deletion* const deletion = m_view.deletions.WithUID(type, uid);
-    if (deletion) {
-        if (IsToldByPath(*deletion))
-            deletion->uid.reset(); // is free for others
-        m_items.Add(*deletion);
-        deletion->uid = uid;
-    }
-    for (const auto& [partType, partUID] : m_view.deletions.PartsOf(type, uid))
-        KeepDeletions(*partType, partUID);
-    if (!deletion)
-        return;
+    const auto uid = deletion.uid;
+    if (IsToldByPath(deletion))
+        deletion.uid.reset(); // is free for others
+    m_items.Add(deletion);
+    deletion.uid = uid;
+}
+
+void TakenDecisions::Leave(Deletions::Deletion& deletion)
+{
     NumberSections();
-    m_items.Leave(*deletion);
-    deletion->isGone = true;
-    m_view.deletions.SetVoid(*deletion);
+    m_items.Leave(deletion);
+    deletion.isGone = true;
+    m_view.deletions.SetVoid(deletion);
 }
 
 bool TakenDecisions::IsToldByPath(const Deletions::Deletion& deletion)

@@ -18,8 +18,9 @@ public:
     // While the object is still whole: what belongs to it, or lists it, tells of it only now.
     void KeepWithOthers(iDBObject& object);
     void Leave(iDBObject& object);
-    // What the host has deleted of an object, and the object itself.
-    void KeepDeletions(const TypeFacts& type, std::int64_t uid);
+    // An object that the host has deleted. It leaves after its parts, which tell of it.
+    void Keep(Deletions::Deletion& deletion);
+    void Leave(Deletions::Deletion& deletion);
 
 private:
     bool IsToldByPath(const Deletions::Deletion& deletion);

@@ -55,6 +55,13 @@ TEST(TakenDeletions, CountFromTheNextSessionOn)
             for (int session = 0; session < 2; ++session) {
                 sessions.Save();
                 EXPECT_EQ(isKept, sessions.Begin(board).Get<DVQ_GoAttribute>(sent.object.id).IsValid());
+                for (const DVQ_UID missing : {sent.object, b, a}) {
+                    sessions.design->OnDeleteObject(missing);
+                    sessions.design->OnEndLoad();
+                    sessions.Receive(board);
+                    EXPECT_EQ(isKept, sessions.design->Get<DVQ_GoAttribute>(sent.object.id).IsValid())
+                        << missing.type << " was missing for a load";
+                }
             }
         }
 }

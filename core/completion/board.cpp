@@ -97,13 +97,14 @@ bool IsStandIn(const DVQ_BeoBoardOutline& outline)
 
 void SortStackups(const SDB_Database& design)
 {
-    const Authorship nobody(Author::Nobody); // what a user has put into a stackup stays the user's
     for (DVQ_Stackup stackup; stackup.GetNext(&design);) {
         auto layers = ChildrenOf<DVQ_BeoLayer>(stackup, SchemaIds::DBUID_Stackup_BeoLayer);
         if (std::ranges::is_sorted(layers, {}, &DVQ_BeoLayer::GetStackupIndex))
             continue;
         std::ranges::stable_sort(layers, {}, &DVQ_BeoLayer::GetStackupIndex);
         for (DVQ_BeoLayer& layer : layers) {
+            const bool isUsers = layer.IsModified(&SchemaIds::DBUID_Stackup_BeoLayer); // and stays so
+            const Authorship author(isUsers ? Author::Nobody : Author::Library);
             stackup.ExcludeBeoLayer(layer);
             stackup.IncludeBeoLayer(layer);
         }

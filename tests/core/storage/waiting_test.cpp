@@ -8,6 +8,7 @@
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoDiffPair.h"
 #include "schema/board/BeoDiffPairLink.h"
+#include "schema/board/BeoLayer.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPadStack.h"
 #include "schema/board/BeoPin.h"
@@ -453,6 +454,25 @@ TEST(Decisions, GoWithThePinsOfAPartThatAUserDeletes)
         sessions.design->OnEndLoad();
         EXPECT_FALSE(pin.IsValid());
         EXPECT_EQ(std::string::npos, sessions.Save().find("PackageDelay")) << isImported;
+    }
+}
+
+// It takes its place among the layers that are there.
+TEST(Decisions, StayWithALayerThatIsMissingForALoad)
+{
+    const auto layer = [](int number, const char* name) {
+        return Update{Uid<DVQ_BeoLayer>(number), {Name(name), Long(45, number), Long(2092, number)}};
+    };
+    const Sessions::Board board{layer(1, "Top"), layer(2, "Bottom")};
+    Sessions sessions;
+    Design& design = sessions.Begin(board);
+    design.Get<DVQ_BeoLayer>(1).SetName("Front");
+    for (int time = 0; time < 2; ++time) {
+        design.OnDeleteObject(board.front().object);
+        design.OnEndLoad();
+        design.Receive(board.front());
+        design.OnEndLoad();
+        EXPECT_EQ("DEFAULT_STACKUP.Front", design.Get<DVQ_BeoLayer>(1).GetName());
     }
 }
 

@@ -35,9 +35,12 @@ void Story::Open()
     text += "\n  later: ";
     Send(later);
     m_decided.Apply(m_sent);
-    if (m_chance.Below(2))
+    const bool isQuiet = m_chance.Below(2);
+    if (!isQuiet)
         Decide(false); // what is decided now wins over what has waited
     m_design->OnEndLoad();
+    for (int times = isQuiet ? m_chance.Below(3) : 0; times > 0; --times)
+        MissForALoad();
 }
 
 void Story::CallLasting(const std::set<const Sort*>& sorts)

@@ -44,8 +44,8 @@ private:
     void GoOn();
     // For one load, a client lacks something.
     void MissForALoad();
-    // What has changed, and something again. Not what would leave traces.
-    bool SendChanges(const BoardClient& before, const std::string& change);
+    // And something again, if any. Not what would leave traces.
+    bool SendChanges(const BoardClient& before, const std::string& change, int again = 0);
     void ReceiveAgain();
 
     // With things of the user's own, which each session has as he has left them.

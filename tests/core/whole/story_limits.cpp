@@ -56,7 +56,7 @@ bool Story::LeavesTraces(int number, const RandomBoard& before) const
         return true;
     // A file lacks what users have deleted. So that waits for whatever comes under the name, and isn't known as a UID.
     if (m_isFromFiles && std::ranges::any_of(m_sent.things, [&](const auto& each) {
-            return each.second.sort == thing.sort && isDeleted(each.first);
+            return (each.second.sort == thing.sort || each.first == thing.place) && isDeleted(each.first);
         }))
         return true;
     const auto known = m_sent.things.find(number);

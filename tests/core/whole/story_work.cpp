@@ -134,7 +134,7 @@ void Story::GoOn()
 {
     const BoardClient before = m_client;
     const std::string change = m_client.Change();
-    SendChanges(before, change);
+    SendChanges(before, change, AnyThere());
 }
 
 void Story::MissForALoad()
@@ -150,11 +150,11 @@ void Story::MissForALoad()
     SendChanges(without, "it has that again; ");
 }
 
-bool Story::SendChanges(const BoardClient& before, const std::string& change)
+bool Story::SendChanges(const BoardClient& before, const std::string& change, int again)
 {
     const std::map<int, Thing>& things = m_client.board.things;
     std::vector<int> sent, gone;
-    if (const int again = AnyThere(); things.contains(again) && m_client.board.IsPlaced(again))
+    if (things.contains(again) && m_client.board.IsPlaced(again))
         sent.push_back(again);
     for (const auto& [number, thing] : things) {
         const auto old = before.board.things.find(number);

@@ -72,10 +72,10 @@ void NumberLayers(const DVQ_Database& design, DVQ_Stackup& stackup)
         layer.SetStackupIndex(index++);
         stackup.IncludeBeoLayer(layer);
         // Puts the stackup's name in front. Where a user has renamed the stackup, the layers keep the former one.
-        const SYS_String name = layer.GetName();
-        if (stackup.IsBeoLayerIncluded(layer) && !name.empty() &&
-            !name.starts_with(DefaultStackupName + std::string(".")))
-            layer.SetName(name);
+        const std::string beginning = DefaultStackupName + std::string(".");
+        if (const SYS_String name = layer.GetName();
+            stackup.IsBeoLayerIncluded(layer) && !name.empty() && !name.starts_with(beginning) && !layer.SetName(name))
+            Note::Write(layer, qor_ns::SDBAIF::ClientNameID(), SYS_String(beginning + name)); // a user's layer bears it
     }
     // The layers of the stackup are counted once more. Stored designs have the gaps that this leaves.
     for (DVQ_BeoLayer& layer : layers) {

@@ -2,6 +2,7 @@
 
 #include "schema/board/AssemblyVariant.h"
 #include "schema/board/BeoComponent.h"
+#include "schema/board/BeoLayer.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPin.h"
@@ -408,6 +409,21 @@ TEST(DeletedObjects, StayOnceTheyAreSentAgainAndUsersDecideOnThem)
     sessions.design->Get<DVQ_BeoNet>(1).SetSensitive(true);
     sessions.Save();
     EXPECT_TRUE(sessions.Begin(SmallDesign()).Get<DVQ_BeoNet>(1).IsSensitive());
+}
+
+TEST(DeletedObjects, StayAwayWhenTheyComeAfterALayerThatHasTheirNameNow)
+{
+    const auto layer = [](int number, const char* name) {
+        return Update{Uid<DVQ_BeoLayer>(number), {Name(name), Long(45, number), Long(2092, number)}};
+    };
+    const Update top = layer(1, "Top"), bottom = layer(2, "Bottom");
+    Sessions sessions;
+    Delete<DVQ_BeoLayer>(sessions.Begin({top, bottom}), 1);
+    sessions.design->Get<DVQ_BeoLayer>(2).SetName("Top");
+    sessions.Save();
+    sessions.Begin({bottom});
+    sessions.Receive({top});
+    EXPECT_FALSE(sessions.design->Get<DVQ_BeoLayer>(1).IsValid());
 }
 
 TEST(DeletedObjects, StayAwayWhenWhatTheyBelongToIsDrawnAgain)

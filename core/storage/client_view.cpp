@@ -19,7 +19,7 @@ template <class Visit> void ClientView::ForKnown(const TypeFacts& type, Visit vi
               Known{0, &object, IsKnownToClients(object) && !HasOwnKey(object)});
     });
     for (const auto& [item, deletion] : deletions.Of(type))
-        if (deletion.isDecided && !deletion.SentAgain(root))
+        if (deletion.isDecided && PathInOwnKey(deletion.key).empty() && !deletion.SentAgain(root))
             visit(deletions.NameOf(deletion, root), deletion.Owner(root), deletion.uid,
                   Known{0, nullptr, !deletion.isGone});
 }

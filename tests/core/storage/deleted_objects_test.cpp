@@ -426,6 +426,19 @@ TEST(DeletedObjects, StayAwayWhenTheyComeAfterALayerThatHasTheirNameNow)
     EXPECT_FALSE(sessions.design->Get<DVQ_BeoLayer>(1).IsValid());
 }
 
+TEST(DeletedObjects, StayAwayWhenTheirReplacementsAreDeletedInAFile)
+{
+    Sessions sessions;
+    Delete<DVQ_GoHazardRule>(sessions.Begin(SmallDesign()), 1);
+    Make<DVQ_GoHazardRule>(*sessions.design, "Rule 1");
+    sessions.Save();
+    DVQ_GoHazardRule mine;
+    ASSERT_TRUE(mine.GetByName(&sessions.BeginFromFiles(), "Rule 1"));
+    mine.Delete();
+    sessions.ReceiveAgain(SmallDesign());
+    EXPECT_FALSE(sessions.design->Get<DVQ_GoHazardRule>(1).IsValid());
+}
+
 TEST(DeletedObjects, StayAwayWhenWhatTheyBelongToIsDrawnAgain)
 {
     const auto part = [](int uid) -> Sessions::Board {

@@ -174,8 +174,10 @@ void Decided::Restore(const Sort& sort, const std::string& path, const RandomBoa
 void Decided::PutWaitingFirst()
 {
     // A name keeps its turn: that of a pin begins with that of its component, as this was called by then.
-    std::stable_partition(m_all.begin(), m_all.end(),
-                          [](const Decision& each) { return each.then && each.kind != Decision::NewName; });
+    std::stable_partition(m_all.begin(), m_all.end(), [](const Decision& each) {
+        const Sort* const sort = each.then ? each.then->things.at(each.thing).sort : nullptr;
+        return sort && (each.kind != Decision::NewName || (sort != &Pin && sort != &Component));
+    });
 }
 
 void Decided::AddListed(const RandomBoard& now)

@@ -4,9 +4,8 @@
 #include "schema/verification/GoHazardData.h"
 #include "schema/verification/ViolationID.h"
 #include "tests/core/sessions.h"
+#include "tests/processor_time.h"
 #include "tests/schema/verification/rules.h"
-
-#include <ctime>
 
 using namespace client;
 
@@ -75,11 +74,9 @@ TEST(Findings, AreSavedAsFastWhenThousandsShareAnIdentityAsWhenFewDo)
                 sessions.Save();
         }
         const qor_ns::SCL::cStorageTree decisions;
-        const std::clock_t start = std::clock();
-        sessions.design->Save(decisions.GetRoot(), true);
-        return std::clock() - start;
+        return TimeOf([&] { sessions.design->Save(decisions.GetRoot(), true); });
     };
-    EXPECT_LT(timeWith(count), 10 * timeWith(40));
+    EXPECT_TRUE(IsAsFast(timeWith, count, 40));
 }
 
 TEST(Findings, ComeBackWhenTheirDeletionIsTakenBack)

@@ -18,8 +18,9 @@
 #include "schema/verification/GoHazardData.h"
 #include "schema/verification/GoHazardType.h"
 #include "tests/core/sessions.h"
+#include "tests/processor_time.h"
 
-#include <ctime>
+#include <algorithm>
 #include <malloc.h>
 
 using namespace client;
@@ -190,26 +191,22 @@ std::size_t AllocatedBytes()
     return heap.uordblks + heap.hblkhd;
 }
 
-// For each object, where every design has so many.
-double TimeOfEach(const Prepare prepare, int designs, int objects)
-{
-    std::clock_t time = 0;
-    for (int i = 0; i < designs; ++i) {
-        Design design;
-        const std::function<void()> work = prepare(design, objects);
-        const std::clock_t start = std::clock();
-        work();
-        time += std::clock() - start;
-    }
-    return double(time) / designs / objects;
-}
-
 } // namespace
 
 TEST(Costs, GrowInProportion)
 {
-    for (const auto& [what, prepare] : Cases)
-        EXPECT_LT(TimeOfEach(prepare, 1, 16'000), 10 * TimeOfEach(prepare, 40, 50)) << what;
+    for (const auto& [what, prepare] : Cases) {
+        const auto timeOfEach = [prepare](int objects) {
+            const int designs = std::max(1, 2'000 / objects);
+            double time = 0;
+            for (int i = 0; i < designs; ++i) {
+                Design design;
+                time += TimeOf(prepare(design, objects));
+            }
+            return time / designs / objects;
+        };
+        EXPECT_TRUE(IsAsFast(timeOfEach, 16'000, 50)) << what;
+    }
 }
 
 // A decision that waits has to know which UIDs there were, and most of them stay.

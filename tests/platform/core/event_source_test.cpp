@@ -1,6 +1,6 @@
 #include "platform/core/event_source.h"
+#include "tests/processor_time.h"
 
-#include <ctime>
 #include <functional>
 #include <gtest/gtest.h>
 #include <memory>
@@ -159,24 +159,26 @@ TEST_F(EventSource, ConnectsAndDisconnectsThousandsAsFastAsFew)
     struct Window : tListener<iListener> {
         void OnEvent(int, void*, void*) override {}
     };
-    constexpr std::size_t connections = 20'000;
-    const auto timeWith = [&](std::size_t sourcesAtOnce, std::size_t listenersAtOnce) {
-        const std::clock_t start = std::clock();
-        for (std::size_t made = 0; made < connections; made += sourcesAtOnce * listenersAtOnce) {
-            std::vector<Source> sources(sourcesAtOnce);
-            std::vector<Window> listeners(listenersAtOnce);
-            for (Source& from : sources)
-                for (Window& listener : listeners)
-                    from.AddListener(&listener);
-            for (std::size_t i = 0; i < listenersAtOnce / 2; ++i)
-                sources.front().RemoveListener(&listeners[i]);
-            sources.resize(sourcesAtOnce / 2 + 1);
-        }
-        return std::clock() - start;
+    struct AtOnce {
+        std::size_t sources, listeners;
     };
-    const std::clock_t limit = 50 * timeWith(2, 2); // the many also need fresh memory
-    EXPECT_LT(timeWith(1, connections), limit);
-    EXPECT_LT(timeWith(connections, 1), limit);
+    constexpr std::size_t connections = 40'000;
+    const auto timeWith = [](AtOnce count) {
+        return TimeOf([count] {
+            for (std::size_t made = 0; made < connections; made += count.sources * count.listeners) {
+                std::vector<Source> sources(count.sources);
+                std::vector<Window> listeners(count.listeners);
+                for (Source& from : sources)
+                    for (Window& listener : listeners)
+                        from.AddListener(&listener);
+                for (std::size_t i = 0; i < count.listeners / 2; ++i)
+                    sources.front().RemoveListener(&listeners[i]);
+                sources.resize(count.sources / 2 + 1);
+            }
+        });
+    };
+    for (const AtOnce many : {AtOnce{1, connections}, {connections, 1}})
+        EXPECT_TRUE(IsAsFast(timeWith, many, AtOnce{200, 200})) << many.sources;
 }
 
 // A listener finds an event in all views when it is told, also in those on views.

@@ -2,9 +2,8 @@
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
+#include "tests/processor_time.h"
 #include "tests/schema/client.h"
-
-#include <ctime>
 
 using namespace client;
 using qor_ns::SDBAIF::Author;
@@ -159,25 +158,25 @@ TEST(BeoPin, FindsAFreeNameAmongThousandsAsFastAsAmongFew)
 {
     constexpr int count = 6000;
     const auto timeWith = [](int pinsPerComponent) {
-        Design design;
-        const std::clock_t start = std::clock();
-        for (int id = 0; id < count; ++id) {
-            const int component = id / pinsPerComponent;
-            if (id % pinsPerComponent == 0)
-                design.Receive({Component(component), {Name(qor_ns::FormattedString("U%d", component).c_str())}});
-            design.Receive({Component(component), {Child(Pin(id))}});
-        }
-        for (int id = 0; id < count; ++id)
-            design.Receive({Pin(id), {Name("GND")}});
-        for (int id = 0; id < count; ++id) { // a gap far below the highest number comes and goes
-            design.Receive({Pin(1), {Name(id % 2 ? "GND" : "VCC")}});
-            design.Receive({Pin(count - 1), {Name("GND")}});
-        }
-        EXPECT_TRUE(
-            DVQ_BeoPin().GetByName(&design, qor_ns::FormattedString("U0.GND_(%d)", pinsPerComponent - 1).c_str()));
-        return std::clock() - start;
+        return TimeOf([&] {
+            Design design;
+            for (int id = 0; id < count; ++id) {
+                const int component = id / pinsPerComponent;
+                if (id % pinsPerComponent == 0)
+                    design.Receive({Component(component), {Name(qor_ns::FormattedString("U%d", component).c_str())}});
+                design.Receive({Component(component), {Child(Pin(id))}});
+            }
+            for (int id = 0; id < count; ++id)
+                design.Receive({Pin(id), {Name("GND")}});
+            for (int id = 0; id < count; ++id) { // a gap far below the highest number comes and goes
+                design.Receive({Pin(1), {Name(id % 2 ? "GND" : "VCC")}});
+                design.Receive({Pin(count - 1), {Name("GND")}});
+            }
+            EXPECT_TRUE(
+                DVQ_BeoPin().GetByName(&design, qor_ns::FormattedString("U0.GND_(%d)", pinsPerComponent - 1).c_str()));
+        });
     };
-    EXPECT_LT(timeWith(count), 10 * timeWith(3));
+    EXPECT_TRUE(IsAsFast(timeWith, count, 3));
 }
 
 TEST(BeoPin, TakesAFullNameFromTheStandardLoader)

@@ -1,8 +1,8 @@
 #include "platform/database/geometry/union.h"
 #include "tests/platform/database/geometry/cover.h"
 #include "tests/platform/database/geometry/figures.h"
+#include "tests/processor_time.h"
 
-#include <ctime>
 #include <numbers>
 #include <random>
 
@@ -471,14 +471,9 @@ static Geometry FillWithCuts(int size)
 
 TEST(Union, TakesClearancesBehindCutsAboutAsFastAsHoles)
 {
-    std::vector<Geometry> pieces = {FillWithCuts(100)};
-    const auto timeOfUnion = [&pieces] {
-        const std::clock_t start = std::clock();
-        pieces = Unite(std::move(pieces));
-        return std::clock() - start;
-    };
-    const std::clock_t withCuts = timeOfUnion();
-    ASSERT_EQ(1, pieces.size());
-    EXPECT_EQ(1 + 100 * 100, pieces[0].size());
-    EXPECT_LT(withCuts, 10 * timeOfUnion());
+    const std::vector<Geometry> cuts = {FillWithCuts(100)}, holes = Unite(cuts);
+    ASSERT_EQ(1, holes.size());
+    EXPECT_EQ(1 + 100 * 100, holes[0].size());
+    const auto timeOfUnion = [](const std::vector<Geometry>& pieces) { return TimeOf([&] { Unite(pieces); }); };
+    EXPECT_TRUE(IsAsFast(timeOfUnion, cuts, holes));
 }

@@ -24,6 +24,7 @@ public:
     // All objects of the type: sorted by name, or as they come. Such a list stays right while the design changes:
     //     DVQ_BeoNet::Collection nets(&design, true);
     //     for (DVQ_BeoNet net; nets.GetNextHandle(net);)
+    // Its listeners hear once more while it is destroyed: declare what they use before it, or remove them first.
     using Collection = TypeCollection<T>;
     using cSelector = TypeSelector<T>;
     using cContainer = TypeContainer<T>;

@@ -13,6 +13,7 @@
 #include "schema/board/BeoTrace.h"
 #include "schema/general/Area.h"
 
+#include <filesystem>
 #include <iostream>
 #include <string>
 #include <vector>
@@ -168,9 +169,12 @@ void Save(DVQ_Database& design, const std::string& folder)
 
 void LoadDecisions(DVQ_Database& design, const std::string& folder)
 {
-    SCL::cStorageTree decisions;
-    Check(decisions.Load(folder + "/decisions.xml"), decisions);
-    design.Load(decisions.GetRoot());
+    const std::string path = folder + "/decisions.xml";
+    if (std::filesystem::exists(path)) { // else nothing has been decided yet
+        SCL::cStorageTree decisions;
+        Check(decisions.Load(path), decisions);
+        design.Load(decisions.GetRoot());
+    }
     design.OnEndLoad(); // completes what the decisions have changed
 }
 

@@ -9,6 +9,7 @@
 #include "schema/models/CompModel.h"
 #include "schema/verification/GoHazardData.h"
 #include "tests/core/whole/small_board.h"
+#include "tests/core/whole/snapshot.h"
 #include "tests/folder.h"
 
 #include <fstream>
@@ -21,6 +22,14 @@ namespace {
 
 enum class From { BoardAndFindings, Board, Files };
 
+void ReceiveBoard(Design& design)
+{
+    design.OnStartLoad();
+    for (const Update& update : SmallBoard())
+        design.Receive(update);
+    design.OnEndLoad();
+}
+
 std::unique_ptr<Design> Begin(From from, const Folder& folder, bool areUIDsLasting)
 {
     auto design = std::make_unique<Design>();
@@ -30,9 +39,7 @@ std::unique_ptr<Design> Begin(From from, const Folder& folder, bool areUIDsLasti
         EXPECT_TRUE(board.Inherit(folder / "board.xml"));
         design->Load(board.GetRoot());
     } else {
-        for (const Update& update : SmallBoard())
-            design->Receive(update);
-        design->OnEndLoad();
+        ReceiveBoard(*design);
     }
     if (decisions.Load(folder / "decisions.xml"))
         design->Load(decisions.GetRoot());
@@ -113,5 +120,28 @@ TEST(Decisions, StayTheSameFilesInSessionsWithoutAChange)
             ExpectSame(board, files.board);
             ExpectSame(decisions, files.decisions);
         }
+    }
+}
+
+TEST(Decisions, AreTheSameOnABoardThatTakesThePlaceOfItsFile)
+{
+    for (const bool areLasting : {false, true}) {
+        const Folder folder;
+        const auto first = Begin(From::Board, folder, areLasting);
+        Decide(*first);
+        Save(*first, folder);
+
+        const auto expected = Begin(From::Board, folder, areLasting), design = Begin(From::Files, folder, areLasting);
+        DVQ_BeoNet::Collection nets(design.get(), true);
+        const cStorageTree decisions;
+        design->Save(decisions.GetRoot(), true);
+        design->Clear();
+        EXPECT_EQ(0, nets.GetSize());
+        ReceiveBoard(*design);
+        design->Load(decisions.GetRoot());
+        design->OnEndLoad();
+        EXPECT_EQ(expected->GetCount(&Design::DBUID_BeoNet), nets.GetSize());
+        EXPECT_EQ("", Differences(SnapshotOf(*expected), SnapshotOf(*design)));
+        ExpectSame(Save(*expected, folder).decisions, Save(*design, folder).decisions);
     }
 }

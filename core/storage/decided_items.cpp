@@ -63,7 +63,8 @@ SYS_String DecidedItems::Of(const Deletions::Deletion& deletion)
                                       .key = deletion.key,
                                       .isSent = true,
                                       .owner = deletion.Owner(design),
-                                      .hadNamesakes = deletion.hadNamesakes});
+                                      .hadNamesakes = deletion.hadNamesakes,
+                                      .isBeside = true}); // one of the host's own takes along none of clients
 }
 
 SYS_String DecidedItems::Of(const ClientObject& owner)

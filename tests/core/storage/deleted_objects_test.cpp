@@ -630,6 +630,20 @@ TEST(ObjectsOfUsers, BecomeOneWithWhatAClientSendsUnderTheirNames)
     }
 }
 
+TEST(ObjectsOfUsers, TakeAlongNoClientsOfTheirFormerNames)
+{
+    Sessions sessions;
+    Make<DVQ_GoHazardRule>(sessions.Begin(SmallDesign()), "Rule 1").SetAuthor("mine");
+    sessions.Save();
+    DVQ_GoHazardRule mine;
+    for (sessions.BeginFromFiles(); mine.GetAuthor() != "mine";)
+        ASSERT_TRUE(mine.GetNext(sessions.design.get()));
+    mine.SetName("renamed");
+    mine.Delete();
+    sessions.Save();
+    EXPECT_TRUE(sessions.Begin(SmallDesign()).Get<DVQ_GoHazardRule>(1).IsValid());
+}
+
 TEST(ObjectsOfUsers, TakeAlongNothingThatWaitsForAClientsOfTheirName)
 {
     Sessions sessions;

@@ -9,8 +9,9 @@ using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
-// All objects of a type as clients know them, and then what the host has deleted and no client has sent again.
-template <class Visit> void ClientView::ForKnown(const TypeFacts& type, Visit visit) const
+// All objects of a type as clients know them, then what the host has deleted and no client has sent again, and then
+// what clients have taken away.
+template <class Visit> void ClientView::ForKnown(const TypeFacts& type, Visit visit)
 {
     const iDatabase& root = *design.GetObject();
     const StorageTable& table = StorageTable::Of(type);
@@ -22,6 +23,9 @@ template <class Visit> void ClientView::ForKnown(const TypeFacts& type, Visit vi
         if (deletion.isDecided && PathInOwnKey(deletion.key).empty() && !deletion.SentAgain(root))
             visit(deletions.NameOf(deletion, root), deletion.Owner(root), deletion.uid,
                   Known{0, nullptr, !deletion.isGone});
+    for (const auto& [uid, object] : gone[&type])
+        if (!object.SentAgain(root))
+            visit(object.name.c_str(), object.Owner(root), object.uid, Known{0, nullptr, true});
 }
 
 ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
@@ -71,6 +75,14 @@ iDBObject*& ClientView::OfKey(const TypeFacts& type, const SYS_String& key)
     return objects[key.c_str()];
 }
 
+SYS_String ClientView::NameOf(const ClientObject& object)
+{
+    const iDatabase& root = *design.GetObject();
+    const auto& left = gone[object.type];
+    const auto found = object.object ? left.end() : left.find(object.uid);
+    return found == left.end() ? deletions.NameOf(object, root) : deletions.NameOf(found->second, root);
+}
+
 // Whether no client has sent an object of the type in this session.
 bool ClientView::IsFromFiles(const TypeFacts& type) const
 {
@@ -96,24 +108,18 @@ const ClientView::Numbering& ClientView::NumberingOf(const TypeFacts& type)
     Numbering& numbering = entry->second;
     if (!isNew)
         return numbering;
-    const iDatabase& root = *design.GetObject();
     std::uint64_t sum = 0; // whatever the order
-    const auto number = [&](const SYS_String& name, const ClientObject& owner, std::int64_t uid) {
-        numbering.uids.push_back(uid);
-        std::string text = std::to_string(uid) + '\n' + name + '\n';
+    ForKnown(type, [&](const SYS_String& name, const ClientObject& owner, const auto& uid, const Known& known) {
+        if (!uid || !known.isSent)
+            return;
+        numbering.uids.push_back(*uid);
+        std::string text = std::to_string(*uid) + '\n' + name + '\n';
         if (owner.type && owner.uid < FirstOwnUID)
             text += std::to_string(owner.uid);
         if (owner.type)
-            text += '\n' + deletions.NameOf(owner, root);
+            text += '\n' + NameOf(owner);
         sum += HashOf(text);
-    };
-    ForKnown(type, [&](const SYS_String& name, const ClientObject& owner, const auto& uid, const Known& known) {
-        if (uid && known.isSent)
-            number(name, owner, *uid);
     });
-    for (const auto& [uid, object] : gone[&type])
-        if (!object.SentAgain(root))
-            number(object.name, object.Owner(root), uid);
     const SYS_String known = IsFromFiles(type) ? former[&type].checksum : SYS_String();
     numbering.checksum = known.empty() ? SYS_String(std::to_string(sum)) : known;
     return numbering;

@@ -64,8 +64,10 @@ public:
     std::unordered_map<const TypeFacts*, std::unordered_map<std::int64_t, Deletions::Deletion>> gone;
 
 private:
-    template <class Visit> void ForKnown(const TypeFacts& type, Visit visit) const;
+    template <class Visit> void ForKnown(const TypeFacts& type, Visit visit);
     bool IsFromFiles(const TypeFacts& type) const;
+    // As clients know it, also after they have taken it away.
+    SYS_String NameOf(const ClientObject& object);
 
     std::unordered_map<const TypeFacts*, std::vector<Known>> m_objects; // by key
     std::unordered_map<const TypeFacts*, std::unordered_map<std::string, iDBObject*>> m_keys;

@@ -19,6 +19,8 @@
 #include "schema/constraints/CsoPin.h"
 #include "schema/constraints/CsoPinSet.h"
 #include "schema/general/GoAttribute.h"
+#include "schema/schematic/FeoSheet.h"
+#include "schema/schematic/FeoSymbolInstance.h"
 #include "schema/verification/GoHazardData.h"
 #include "schema/verification/GoHazardRule.h"
 #include "tests/core/sessions.h"
@@ -488,6 +490,22 @@ TEST(Decisions, KnowTheTakenPlaceOfAPartAmongItsNamesakes)
     sessions.design->OnDeleteObject(Uid<DVQ_GoHazardRule>(2));
     sessions.Save();
     EXPECT_EQ(1, sessions.Begin(board).Get<DVQ_GoHazardRule>(2).GetGoHazardDataCount());
+}
+
+TEST(Decisions, KnowTheTakenOwnerOfAMovedPartAmongItsNamesakes)
+{
+    const DVQ_UID first = Uid<DVQ_FeoSheet>(1);
+    const Sessions::Board board{{first, {Name("S1")}},
+                                {Uid<DVQ_FeoSymbolInstance>(1), {Name("I1"), Parent(first)}},
+                                {Uid<DVQ_FeoSymbolInstance>(2), {Name("I1"), Parent(first)}},
+                                {Uid<DVQ_FeoSheet>(2), {Name("S2")}}};
+    Sessions sessions;
+    auto moved = sessions.Begin(board).Get<DVQ_FeoSymbolInstance>(2);
+    sessions.design->Get<DVQ_FeoSheet>(2).IncludeFeoSymbolInstance(moved);
+    for (int i = 0; i < 3; ++i)
+        sessions.design->OnDeleteObject(board[i].object);
+    sessions.Receive(board);
+    EXPECT_EQ(1, sessions.design->Get<DVQ_FeoSheet>(2).GetFeoSymbolInstanceCount());
 }
 
 TEST(Decisions, KnowTheTakenOwnerOfAMovedPartByItsUID)

@@ -9,6 +9,10 @@ Story::Story(unsigned seed) : m_chance(seed), m_steps(seed % 8 + 1), m_client(4 
 
 void Story::Open()
 {
+    using enum Host;
+    m_host = m_chance.Any({Editor, Editor, Receiver, m_isFromFiles ? Reader : Editor});
+    text += m_host == Editor ? "" : m_host == Reader ? "\nby a reader, " : "\nby a receiver, ";
+    m_decidedBefore = m_decided;
     m_design = std::make_unique<Design>();
     if (m_isFromFiles) {
         text += "\nfrom the files: ";
@@ -23,7 +27,7 @@ void Story::Open()
 
     std::vector<int> first, later;
     for (const Sender sender : {Sender::Layout, Sender::Verification, Sender::Constraints, Sender::Schematic})
-        if (!m_there.contains(sender) && m_chance.Below(4))
+        if (m_host != Reader && !m_there.contains(sender) && m_chance.Below(4))
             Begin(sender, first, later);
     text += "\n  sent: ";
     Send(first);
@@ -35,11 +39,11 @@ void Story::Open()
     text += "\n  later: ";
     Send(later);
     m_decided.Apply(m_sent);
-    const bool isQuiet = m_chance.Below(2);
+    const bool isQuiet = m_host == Receiver || m_chance.Below(2);
     if (!isQuiet)
         Decide(false); // what is decided now wins over what has waited
     m_design->OnEndLoad();
-    for (int times = isQuiet ? m_chance.Below(3) : 0; times > 0; --times)
+    for (int times = isQuiet && m_host != Reader ? m_chance.Below(3) : 0; times > 0; --times)
         MissForALoad();
 }
 
@@ -119,13 +123,23 @@ void Story::Load(const char* file, bool inherits)
 
 void Story::Save()
 {
-    cStorageTree board, decisions;
-    m_design->Save(board.GetRoot(), false);
-    m_design->Save(decisions.GetRoot(), true);
-    EXPECT_TRUE(board.Save(m_folder / "board.xml") && decisions.Save(m_folder / "decisions.xml"));
+    if (m_host != Host::Reader)
+        Save("board.xml", false);
     m_isFromFiles = m_chance.Below(3) == 0 && IsWholeInFiles();
+    if (m_host == Host::Receiver) {
+        m_decided = m_decidedBefore;
+        return;
+    }
+    Save("decisions.xml", true);
     RememberOwn();
     m_decided.Save(m_sent, m_isFromFiles);
+}
+
+void Story::Save(const char* file, bool modifiedOnly)
+{
+    cStorageTree tree;
+    m_design->Save(tree.GetRoot(), modifiedOnly);
+    EXPECT_TRUE(tree.Save(m_folder / file)) << tree.GetError();
 }
 
 std::unique_ptr<Design> Story::Expected() const

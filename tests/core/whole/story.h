@@ -5,6 +5,13 @@
 
 #include <memory>
 
+// Of one session.
+enum class Host {
+    Editor,   // receives boards, has users, and saves both documents
+    Receiver, // saves only the board
+    Reader,   // begins with the files, and saves only what its users have decided
+};
+
 // A host, its users and its clients, through several sessions. Any part of the board comes before or after the
 // decisions, or not at all.
 class Story {
@@ -32,8 +39,11 @@ private:
     void Begin(Sender sender, std::vector<int>& first, std::vector<int>& later);
     void Send(std::vector<int> numbers);
     void Load(const char* file, bool inherits);
+    void Save(const char* file, bool modifiedOnly);
 
     // What happens in it.
+    void Receive();
+    void Edit();
     void Decide(bool isComplete = true);
     // Whether the user can decide so.
     bool Carry(const Decision& decision);
@@ -84,6 +94,8 @@ private:
     const int m_steps; // at most, in one go; the first stories are the shortest
     BoardClient m_client;
     Decided m_decided;
+    Decided m_decidedBefore; // this session
+    Host m_host = Host::Editor;
     std::vector<std::shared_ptr<OwnThing>> m_own;
     std::set<Sender> m_there;
     RandomBoard m_sent; // in this session

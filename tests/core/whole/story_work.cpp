@@ -7,34 +7,42 @@ void Story::Work()
 {
     text += "\n  then: ";
     for (int steps = m_chance.Below(m_steps); steps > 0; --steps)
-        switch (m_chance.Below(14)) {
-        case 0:
-            TakeBack();
-            break;
-        case 1:
-            GoOn();
-            break;
-        case 2:
-            ReceiveAgain();
-            break;
-        case 3:
-        case 4:
-            Restore();
-            break;
-        case 5:
-        case 6:
-            for (int more = m_chance.Below(2 * m_steps); more >= 0; --more)
-                WorkOnOwn();
-            break;
-        case 7:
-            SwapNames();
-            break;
-        case 8:
-            MissForALoad();
-            break;
-        default:
-            Decide();
-        }
+        if (m_host == Host::Receiver || (m_host == Host::Editor && m_chance.Below(4) == 0))
+            Receive();
+        else
+            Edit();
+}
+
+void Story::Receive()
+{
+    switch (m_chance.Below(3)) {
+    case 0:
+        return GoOn();
+    case 1:
+        return ReceiveAgain();
+    default:
+        return MissForALoad();
+    }
+}
+
+void Story::Edit()
+{
+    switch (m_chance.Below(11)) {
+    case 0:
+        return TakeBack();
+    case 1:
+    case 2:
+        return Restore();
+    case 3:
+    case 4:
+        for (int more = m_chance.Below(2 * m_steps); more >= 0; --more)
+            WorkOnOwn();
+        return;
+    case 5:
+        return SwapNames();
+    default:
+        return Decide();
+    }
 }
 
 void Story::Decide(bool isComplete)
@@ -106,7 +114,7 @@ void Story::SwapNames()
 void Story::TakeBack()
 {
     const int thing = AnyThere();
-    if (!thing || m_decided.IsDeleted(thing, m_sent))
+    if (!thing || m_decided.IsDeleted(thing, m_sent) || m_host == Host::Reader) // the file has the value
         return;
     if (const auto taken = m_decided.TakeBack(thing)) {
         text += "takes back " + taken->text + "; ";

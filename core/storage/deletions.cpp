@@ -155,7 +155,7 @@ void Deletions::Follow(iDBObject& object)
 {
     const StorageTable& table = StorageTable::Of(object);
     const auto uid = ClientUIDOf(object);
-    if (uid && Authorship::Present() == Author::Client)
+    if (uid)
         Free(table.type, *uid);
     if (Deletion* const deletion = uid ? WithUID(table.type, *uid) : nullptr) {
         const ClientObject owner = ClientOwnerOf(table, object);

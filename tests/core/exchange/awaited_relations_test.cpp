@@ -126,3 +126,15 @@ TEST(AwaitedRelations, LeaveAPartAwayWhoseOwnerAClientTakesAway)
     design.Receive({otherNet, {Child(attribute)}});
     EXPECT_FALSE(design.Find(attribute));
 }
+
+TEST(AwaitedRelations, DontWaitForWhatHasBeenSentAgainAndIsGoneOtherwise)
+{
+    Design design;
+    design.Receive({pin});
+    design.Find(pin)->Delete();
+    design.Receive({pin});
+    design.OnEndLoad(); // the pin has no component
+    ASSERT_FALSE(design.Find(pin));
+    design.Receive({net, {Child(pin)}});
+    EXPECT_TRUE(design.Find(pin));
+}

@@ -19,16 +19,28 @@ void ClientsDesign::Make(Object& object, bool isOnlyNamed)
     if (object.isThere)
         return;
     object.isThere = true;
+    object.wasDeletedByHost = false;
     object.wasOnlyNamed = isOnlyNamed;
     object.number = ++m_lastNumber;
 }
 
-void ClientsDesign::Forget(DVQ_UID object)
+void ClientsDesign::TakeAway(DVQ_UID object)
 {
-    Object forgotten;
-    forgotten.wasDeletedByHost = m_objects[object].wasDeletedByHost;
-    m_objects[object] = forgotten;
+    m_objects[object] = {};
     std::erase_if(m_relations, [&](const Relation& each) { return each.parent == object || each.child == object; });
+}
+
+void ClientsDesign::DeleteAsHost(DVQ_UID object)
+{
+    TakeAway(object);
+    m_objects[object].wasDeletedByHost = true;
+}
+
+void ClientsDesign::Follow(const Design& design)
+{
+    for (const auto& [uid, object] : m_objects)
+        if (object.isThere && !design.Find(uid))
+            TakeAway(uid);
 }
 
 void ClientsDesign::Send(DVQ_UID uid, const std::map<int, Call>& values)
@@ -53,25 +65,6 @@ void ClientsDesign::Relate(DVQ_UID parent, DVQ_UID child, Way way)
         return each.child == child && (group ? each.group == group : each.parent == parent);
     });
     m_relations.push_back({parent, child, group, way});
-}
-
-void ClientsDesign::TakeAway(DVQ_UID object)
-{
-    Forget(object);
-    m_objects[object].wasDeletedByHost = false;
-}
-
-void ClientsDesign::DeleteAsHost(DVQ_UID object)
-{
-    Forget(object);
-    m_objects[object].wasDeletedByHost = true;
-}
-
-void ClientsDesign::Follow(const Design& design)
-{
-    for (const auto& [uid, object] : m_objects)
-        if (object.isThere && !design.Find(uid))
-            Forget(uid);
 }
 
 bool ClientsDesign::IsThere(DVQ_UID object) const

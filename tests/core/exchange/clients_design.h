@@ -27,7 +27,7 @@ public:
 private:
     struct Object {
         bool isThere = false;
-        bool wasDeletedByHost = false; // since its client has taken it away last
+        bool wasDeletedByHost = false; // and is only named since
         bool wasOnlyNamed = false;     // when it was made
         bool isSent = false;
         int number = 0; // the first object of a type may be another one than the others
@@ -43,7 +43,6 @@ private:
     };
 
     void Make(Object& object, bool isOnlyNamed);
-    void Forget(DVQ_UID object);
 
     std::map<DVQ_UID, Object, ByNumber> m_objects;
     std::vector<Relation> m_relations; // in the order in which they were said

@@ -6,9 +6,11 @@
 #include "schema/board/BeoDrawObject.h"
 #include "schema/board/BeoLayer.h"
 #include "schema/board/BeoMultiboardOutline.h"
+#include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoPlaneData.h"
 #include "schema/board/BeoTieleg.h"
+#include "schema/board/BeoTrace.h"
 #include "schema/schematic/FeoProperty.h"
 #include "tests/core/exchange/clients_design.h"
 #include "tests/core/whole/chance.h"
@@ -36,16 +38,34 @@ constexpr std::pair<const char*, const char*> Staying[] = {
     {"BeoComponent ", ": SeriesValue "},
     {"BeoComponent ", ": PartName "},
     {"BeoComponent ", ": PackageGroup "},
+    {"BeoComponent ", ": CompPlacementOutline "},
+    {"CompPlacementOutline ", ""},
+    {"BeoBoardOutline ", ": on "},
+    {"BeoNet ", ": BeoFromTo "},
 };
+
+bool IsStaying(const std::string& line)
+{
+    return std::ranges::any_of(Staying, [&](const auto& staying) {
+        return line.starts_with(staying.first) && line.find(staying.second) != line.npos;
+    });
+}
+
+// Of several pins without a name, any may have got the number.
+std::string WithoutNumberOfNoName(std::string line)
+{
+    for (const char* const beginning : {"._(", " _("})
+        for (std::size_t begin = 0; (begin = line.find(beginning, begin)) != line.npos;)
+            line.erase(begin + 1, line.find(')', begin) - begin);
+    return line;
+}
 
 Snapshot Compared(const Design& design)
 {
-    Snapshot lines = SnapshotOf(design);
-    std::erase_if(lines, [](const std::string& line) {
-        return std::ranges::any_of(Staying, [&](const auto& staying) {
-            return line.starts_with(staying.first) && line.find(staying.second) != line.npos;
-        });
-    });
+    Snapshot lines;
+    for (const std::string& line : SnapshotOf(design))
+        if (!IsStaying(line))
+            lines.insert(WithoutNumberOfNoName(line));
     return lines;
 }
 
@@ -73,12 +93,16 @@ bool IsSent(const TypeFacts& parent, const TypeFacts& child)
 
 class Story {
 public:
-    explicit Story(unsigned seed) : m_chance(seed)
+    // Without some of its events. The others stay as they are.
+    explicit Story(unsigned seed, const std::set<int>& leftOut = {}) : m_seed(seed), m_leftOut(leftOut), m_chance(seed)
     {
         Types all(sdb::AllTypes.begin(), sdb::AllTypes.end());
         std::erase_if(all, [](const TypeFacts* type) { return !IsSent(*type); });
-        m_types = {all[m_chance.Below(int(all.size()))]};
-        for (int tries = 0; tries < 300 && m_types.size() < 5; ++tries) {
+        m_types = m_chance.Any<Types>({{all[m_chance.Below(int(all.size()))]},
+                                       {&SDB_BeoComponent::Facts, &SDB_BeoPin::Facts},
+                                       {&SDB_BeoNet::Facts, &SDB_BeoTrace::Facts}});
+        const std::size_t count = 1 + m_chance.Below(5);
+        for (int tries = 0; tries < 300 && m_types.size() < count; ++tries) {
             const TypeFacts* const next = all[m_chance.Below(int(all.size()))];
             const auto knows = [&](const TypeFacts* each) { return IsSent(*each, *next) || IsSent(*next, *each); };
             if (!std::ranges::count(m_types, next) && std::ranges::any_of(m_types, knows))
@@ -86,30 +110,55 @@ public:
         }
     }
 
-    void Load()
+    // Answers how the design differs, if it does.
+    std::string Play()
     {
+        std::string differences;
         ClientsDesign::StartLoad(m_design);
-        for (int steps = 1 + m_chance.Below(10); steps > 0; --steps)
-            Step();
-        m_design.OnEndLoad();
-        text += "the load ends\n";
-    }
-    std::string Differences()
-    {
-        const auto expected = m_clients.New();
-        m_clients.Follow(*expected);
-        return ::Differences(Compared(*expected), Compared(m_design));
+        for (int load = 1; load <= 8 && differences.empty(); ++load) {
+            for (int steps = 1 + Chance(m_seed + load).Below(10); steps > 0; --steps)
+                Step();
+            if (Begins() || load == 8)
+                differences = EndLoad();
+        }
+        return differences;
     }
 
     std::string text;
+    std::vector<int> events;
 
 private:
     static const TypeFacts& TypeOf(DVQ_UID uid) { return ExchangeTable::Of(uid.type)->Type(); }
     static std::string Tell(DVQ_UID uid) { return TypeOf(uid).name + ("#" + std::to_string(uid.id)); }
+    // Whatever is left out, the others go by the same chances.
+    bool Begins()
+    {
+        m_event = 1000 * (m_event / 1000 + 1);
+        m_chance = Chance(100 * m_seed + unsigned(m_event / 1000));
+        return Happens();
+    }
+    bool Happens()
+    {
+        events.push_back(++m_event);
+        return !m_leftOut.contains(m_event);
+    }
     DVQ_UID Any() { return {1 + m_chance.Below(3), m_types[m_chance.Below(int(m_types.size()))]->code}; }
+
+    std::string EndLoad()
+    {
+        text += "the load ends\n";
+        m_design.OnEndLoad();
+        const auto expected = m_clients.New();
+        m_clients.Follow(*expected);
+        const std::string differences = Differences(Compared(*expected), Compared(m_design));
+        ClientsDesign::StartLoad(m_design);
+        return differences;
+    }
 
     void Step()
     {
+        if (!Begins())
+            return;
         const DVQ_UID object = Any();
         switch (m_chance.Below(6)) {
         case 0:
@@ -157,17 +206,20 @@ private:
         std::map<int, Call> values;
         text += Tell(object) + " comes:";
         for (const sdb::PropertyFacts& property : type.properties)
-            if (IsSent(property) && m_chance.Below(2)) {
+            if (const int choice = m_chance.Below(4); IsSent(property) && choice < 2 && Happens()) {
                 text += std::string(" ") + property.name;
-                values[100 * property.code + int(property.kind)] =
-                    Sending(property.code, OtherValue(property, InitialValue(type, property),
-                                                      10 * int(object.id) + m_chance.Below(2)));
+                values[100 * property.code + int(property.kind)] = Sending(
+                    property.code, OtherValue(property, InitialValue(type, property), 10 * int(object.id) + choice));
             }
-        if (type.hasShape && m_chance.Below(2)) {
-            const DVQ_Point corner(m_chance.Below(5) * 1000, 0);
+        if (type.hasShape && m_chance.Below(2) && Happens()) {
+            const DVQ_Point corner(m_chance.Below(5) * 1000, 0), other(9000, 3000);
+            const bool isLine = m_chance.Below(2);
             values[-1] =
-                Shape(DVQ_Geometry().SetLayer(1 + m_chance.Below(3)).Add(DVQ_Polyline::Box(corner, {9000, 3000})));
-            text += " a shape";
+                Shape(DVQ_Geometry()
+                          .SetLayer(1 + m_chance.Below(3))
+                          .SetWidth(isLine ? 1000 : 0)
+                          .Add(isLine ? DVQ_Polyline::Line({corner, other}) : DVQ_Polyline::Box(corner, other)));
+            text += isLine ? " a line" : " a box";
         }
         text += '\n';
         Update update{object};
@@ -188,11 +240,30 @@ private:
         m_clients.Relate(parent, child, way);
     }
 
+    const unsigned m_seed;
+    const std::set<int> m_leftOut;
     Chance m_chance;
-    Types m_types; // a few that know each other
+    int m_event = 0; // steps begin with whole thousands
+    Types m_types;   // a few that know each other
     ClientsDesign m_clients;
     Design m_design;
 };
+
+// What is left of a story that ends with differences when all that they don't need is left out.
+std::string Shortened(unsigned seed)
+{
+    Story whole(seed);
+    whole.Play();
+    std::set<int> leftOut;
+    for (const int event : whole.events) {
+        leftOut.insert(event);
+        if (Story(seed, leftOut).Play().empty())
+            leftOut.erase(event);
+    }
+    Story shortened(seed, leftOut);
+    const std::string differences = shortened.Play();
+    return shortened.text + differences;
+}
 
 } // namespace
 
@@ -202,13 +273,7 @@ TEST(LongSessions, LeaveTheDesignAsClientsHaveIt)
     const char* const told = std::getenv("SEEDS");
     const unsigned seeds = told ? std::strtoul(told, nullptr, 10) : 50;
     const unsigned first = seeds * unsigned(GTEST_FLAG_GET(random_seed));
-    for (unsigned seed = first; seed < first + seeds; ++seed) {
-        Story story(seed);
-        std::string differences;
-        for (int load = 0; load < 8 && differences.empty(); ++load) {
-            story.Load();
-            differences = story.Differences();
-        }
-        EXPECT_EQ("", differences) << "seed " << seed << '\n' << story.text;
-    }
+    for (unsigned seed = first; seed < first + seeds; ++seed)
+        if (!Story(seed).Play().empty())
+            ADD_FAILURE() << "seed " << seed << '\n' << Shortened(seed);
 }

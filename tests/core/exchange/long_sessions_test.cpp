@@ -1,6 +1,7 @@
 // A host runs for days. Clients send objects, move them, take them away and send them again, and the host deletes
 // anything in between. Whenever a load ends, the design equals a new one that was sent only what is there.
 
+#include "platform/database/author.h"
 #include "schema/board/BeoCellPin.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoDrawObject.h"
@@ -11,7 +12,11 @@
 #include "schema/board/BeoPlaneData.h"
 #include "schema/board/BeoTieleg.h"
 #include "schema/board/BeoTrace.h"
+#include "schema/commands/CoSelect.h"
+#include "schema/general/GoObjectReference.h"
 #include "schema/schematic/FeoProperty.h"
+#include "schema/verification/GoHazardData.h"
+#include "schema/verification/GoHazardRule.h"
 #include "tests/core/exchange/clients_design.h"
 #include "tests/core/whole/chance.h"
 #include "tests/core/whole/sample_design.h"
@@ -20,6 +25,8 @@
 #include <cstdlib>
 
 using namespace client;
+using qor_ns::SDBAIF::Author;
+using qor_ns::SDBAIF::Authorship;
 using sdb::ExchangeTable;
 using sdb::TypeFacts;
 
@@ -100,7 +107,9 @@ public:
         std::erase_if(all, [](const TypeFacts* type) { return !IsSent(*type); });
         m_types = m_chance.Any<Types>({{all[m_chance.Below(int(all.size()))]},
                                        {&SDB_BeoComponent::Facts, &SDB_BeoPin::Facts},
-                                       {&SDB_BeoNet::Facts, &SDB_BeoTrace::Facts}});
+                                       {&SDB_BeoNet::Facts, &SDB_BeoTrace::Facts},
+                                       {&SDB_CoSelect::Facts, &SDB_GoObjectReference::Facts},
+                                       {&SDB_GoHazardRule::Facts, &SDB_GoHazardData::Facts}});
         const std::size_t count = 1 + m_chance.Below(5);
         for (int tries = 0; tries < 300 && m_types.size() < count; ++tries) {
             const TypeFacts* const next = all[m_chance.Below(int(all.size()))];
@@ -160,6 +169,8 @@ private:
         if (!Begins())
             return;
         const DVQ_UID object = Any();
+        if (&TypeOf(object) == &SDB_GoHazardData::Facts && m_chance.Below(2))
+            return m_chance.Below(4) ? Verify() : Delete({object.id + 10, object.type});
         switch (m_chance.Below(6)) {
         case 0:
             return Delete(object);
@@ -186,9 +197,44 @@ private:
     {
         if (!m_clients.IsThere(object) || IsLastPin(object) || IsProperty(object))
             return;
+        if (&TypeOf(object) == &SDB_CoSelect::Facts) // it has read the command
+            for (DVQ_GoObjectReference each; m_design.Get<DVQ_CoSelect>(object.id).GetNextGoObjectReference(&each);) {
+                DVQ_UID reference = Uid<DVQ_GoObjectReference>(0);
+                each.GetUID(reference.id);
+                each.Invalidate();
+                Delete(reference);
+            }
         text += "the host deletes " + Tell(object) + '\n';
         m_design.Find(object)->Delete();
         m_clients.DeleteAsHost(object);
+    }
+
+    // A tool in the host has findings of its own.
+    void Verify()
+    {
+        const Authorship tool(Author::Client);
+        const DVQ_UID rule = Uid<DVQ_GoHazardRule>(1 + m_chance.Below(3));
+        for (const int uid : {11, 12, 13}) {
+            const DVQ_UID finding = Uid<DVQ_GoHazardData>(uid);
+            const bool isFound = m_chance.Below(2), isKnown = m_clients.IsThere(finding);
+            if (isFound && !isKnown)
+                MakeFinding(finding, rule);
+            if (isKnown && !isFound)
+                TakeAway(finding);
+        }
+    }
+    void MakeFinding(DVQ_UID uid, DVQ_UID rule)
+    {
+        text += "the tool finds " + Tell(uid) + '\n';
+        DVQ_GoHazardData finding;
+        finding.Create(&m_design);
+        finding.SetName("Too close");
+        finding.SetUID(uid.id);
+        m_clients.Send(uid, {{0, Name("Too close")}});
+        if (m_clients.IsThere(rule)) {
+            m_design.Get<DVQ_GoHazardRule>(rule.id).IncludeGoHazardData(finding);
+            m_clients.Relate(rule, uid, AsParent);
+        }
     }
 
     void TakeAway(DVQ_UID object)
@@ -206,10 +252,12 @@ private:
         std::map<int, Call> values;
         text += Tell(object) + " comes:";
         for (const sdb::PropertyFacts& property : type.properties)
-            if (const int choice = m_chance.Below(4); IsSent(property) && choice < 2 && Happens()) {
-                text += std::string(" ") + property.name;
+            if (const int choice = m_chance.Below(6); IsSent(property) && choice < 3 && Happens()) {
+                const sdb::Value initial = InitialValue(type, property);
+                const bool isAsAtFirst = !choice && property.kind != sdb::Kind::Text;
+                text += ' ' + std::string(property.name) + (isAsAtFirst ? " as at first" : "");
                 values[100 * property.code + int(property.kind)] = Sending(
-                    property.code, OtherValue(property, InitialValue(type, property), 10 * int(object.id) + choice));
+                    property.code, isAsAtFirst ? initial : OtherValue(property, initial, 10 * int(object.id) + choice));
             }
         if (type.hasShape && m_chance.Below(2) && Happens()) {
             const DVQ_Point corner(m_chance.Below(5) * 1000, 0), other(9000, 3000);

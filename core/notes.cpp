@@ -11,6 +11,7 @@ DBUID IsEmptiedByUser{"?Note\nIsEmptiedByUser"};
 DBUID IsNamedAhead{"?Note\nIsNamedAhead"};
 DBUID SentName{"?Note\nSentName"};
 DBUID SuffixLength{"?Note\nSuffixLength"};
+DBUID NamesWithin{"?Note\nNamesWithin"};
 DBUID ItemRead{"?Note\nItemRead"};
 DBUID ItemSaved{"?Note\nItemSaved"};
 DBUID Key{"?Note\nKey"};
@@ -19,9 +20,9 @@ DBUID IsBeside{"?Note\nIsBeside"};
 
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
-    DBUID* const notes[] = {&MadeByLoad,   &LayerIsNamed, &IsToBeDeleted, &IsEmptiedByUser,
-                            &IsNamedAhead, &SentName,     &SuffixLength,  &ItemRead,
-                            &ItemSaved,    &Key,          &AwaitedName,   &IsBeside};
+    DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &IsToBeDeleted, &IsEmptiedByUser, &IsNamedAhead,
+                            &SentName,   &SuffixLength, &NamesWithin,   &ItemRead,        &ItemSaved,
+                            &Key,        &AwaitedName,  &IsBeside};
     static std::once_flag numbered;
     std::call_once(numbered, [&] {
         for (DBUID* note : notes)

@@ -23,6 +23,8 @@ extern DBUID IsNamedAhead;
 extern DBUID SentName;
 // How long the "_(n)" is that a pin's name has got because another pin bore it.
 extern DBUID SuffixLength;
+// What a pin of that name is called within its component, behind the name. At index 1, of the name that clients know.
+extern DBUID NamesWithin;
 
 // The name of the item that an object was last read from, and of the one that it was last saved to if that is another.
 extern DBUID ItemRead, ItemSaved;

@@ -180,9 +180,24 @@ void DVQ_BeoComponent::TakeLayerNumber()
         SetLayerNumber(layer.GetLayerNumber());
 }
 
-void DVQ_BeoComponent::OnBeoPinMoved(sdb::iDBObject*, sdb::iDBObject* from, sdb::iDBObject*)
+bool DVQ_BeoComponent::SetName(const SYS_String& name)
 {
-    if (from && !from->GetCount(&SchemaIds::DBUID_BeoComponent_BeoPin))
+    if (name != GetName())
+        for (DVQ_BeoPin pin; GetNextBeoPin(&pin);)
+            pin.NoteNamesWithin(*this);
+    return SDB_BeoComponent::SetName(name);
+}
+
+void DVQ_BeoComponent::OnBeoPinMoved(sdb::iDBObject* pin, sdb::iDBObject* from, sdb::iDBObject*)
+{
+    if (!from)
+        return;
+    DVQ_BeoPin moved;
+    DVQ_BeoComponent former;
+    moved.SetHandle(pin);
+    former.SetHandle(from);
+    moved.NoteNamesWithin(former);
+    if (!former.GetBeoPinCount())
         Note::Write(from, Note::IsEmptiedByUser, !SDBAIF::Authorship::CountsAsSent());
 }
 

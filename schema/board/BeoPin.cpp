@@ -6,8 +6,6 @@
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 
-#include <algorithm>
-
 using qor_ns::SYS_String;
 using namespace qor_ns::SDBAIF;
 namespace Note = sdb::Note;
@@ -41,30 +39,48 @@ static EPinType PinTypeOf(EBeePinChainedType type)
     }
 }
 
-// What stands behind the component's name. That may have been another one then, but hardly with more points or fewer.
-[[gnu::cold]] static SYS_String NameWithin(const DVQ_BeoComponent& component, const SYS_String& name,
-                                           const SYS_String& shortName)
+// Else its name is that of the component with the short name.
+static bool IsNamedByUser(const DVQ_BeoPin& pin)
 {
-    if (name == NoName || name.ends_with("." + shortName))
-        return shortName;
-    std::size_t begin = name.find('.') + 1;
-    for (const char letter : component.GetName())
-        if (letter == '.')
-            begin = std::max(begin, name.find('.', begin) + 1);
-    return SYS_String(name.substr(begin));
+    const bool isOwn = pin.SDB_BeoPin::GetShortName().empty() && !IsUIDLocked(*pin.GetHandle());
+    return isOwn || !Note::Read<SYS_String>(pin, ClientNameID()).empty();
+}
+
+// What stands behind the component's name in the pin's, or in that by which clients know it.
+[[gnu::cold]] static SYS_String NameWithin(const DVQ_BeoComponent& component, const DVQ_BeoPin& pin,
+                                           const SYS_String& name)
+{
+    SYS_String noted;
+    for (const int index : {0, 1})
+        if (pin.GetHandle()->GetProp(&Note::NamesWithin, noted, index) && noted.starts_with(name + "\n"))
+            return SYS_String(noted.substr(name.size() + 1));
+    const Authorship library(Author::Library);
+    for (const SYS_String& beginning : {component.GetName(), KnownNameOf(*component.GetHandle())})
+        if (name.starts_with(beginning + "."))
+            return SYS_String(name.substr(beginning.size() + 1));
+    return name == NoName ? pin.SDB_BeoPin::GetShortName() : name;
+}
+
+void DVQ_BeoPin::NoteNamesWithin(const DVQ_BeoComponent& component)
+{
+    const SYS_String name = GetName();
+    if (!IsNamedByUser(*this) && name != SDB_BeoPin::GetShortName())
+        return;
+    for (int index = 0; const SYS_String& each : {name, Note::Read<SYS_String>(*this, ClientNameID())})
+        GetHandle()->SetProp(&Note::NamesWithin, SYS_String(each + "\n" + NameWithin(component, *this, each)), index++);
 }
 
 // What a user calls the pin stays, behind the name that the component has by now, as does what its client calls it.
-[[gnu::cold]] static void MoveNames(DVQ_BeoPin& pin, const DVQ_BeoComponent& component, const SYS_String& clientName)
+[[gnu::cold]] static void MoveNames(DVQ_BeoPin& pin, const DVQ_BeoComponent& component)
 {
-    const SYS_String beginning = KnownNameOf(*component.GetHandle()) + ".", shortName = pin.SDB_BeoPin::GetShortName();
+    const SYS_String beginning = KnownNameOf(*component.GetHandle()) + ".", former = pin.GetName();
+    const auto clientName = Note::Read<SYS_String>(pin, ClientNameID());
     const bool isSent = Authorship::CountsAsSent();
     if (isSent && !clientName.empty())
-        Note::Write(pin, ClientNameID(), SYS_String(beginning + NameWithin(component, clientName, shortName)));
-    const SYS_String former = pin.GetName();
-    if (former.empty() || former.starts_with(component.GetName() + "."))
+        Note::Write(pin, ClientNameID(), SYS_String(beginning + NameWithin(component, pin, clientName)));
+    const SYS_String shortName = NameWithin(component, pin, former), name = beginning + shortName;
+    if (former.empty() || former == component.GetName() + "." + shortName)
         return;
-    const SYS_String name = beginning + NameWithin(component, former, shortName);
     const Authorship author(isSent ? Author::Nobody : Authorship::Present());
     pin.SetNameDirect(IsOfAnother(pin, name) ? SYS_String(name + SuffixFor(pin, name)) : name);
 }
@@ -74,14 +90,12 @@ void DVQ_BeoPin::UpdatePinName()
     DVQ_BeoComponent component;
     if (!GetBeoComponent(&component))
         return;
-    SYS_String shortName = SDB_BeoPin::GetShortName();
-    const auto clientName = Note::Read<SYS_String>(*this, ClientNameID());
-    if (const bool isOwn = shortName.empty() && !IsUIDLocked(*GetHandle()); isOwn || !clientName.empty())
-        return MoveNames(*this, component, clientName);
+    if (IsNamedByUser(*this))
+        return MoveNames(*this, component);
 
-    // A file has it with the name of the component where a user had called that otherwise.
-    if (shortName.find('.') != shortName.npos && shortName == GetName())
-        SetShortName(shortName = NameWithin(component, shortName, {}));
+    SYS_String shortName = SDB_BeoPin::GetShortName();
+    if (shortName == GetName()) // a file has it so where a user had renamed the component
+        SetShortName(shortName = NameWithin(component, *this, shortName));
     // A pin that is sent again keeps the name that it had, also when a user has renamed the component since.
     SYS_String name = KnownNameOf(*component.GetHandle());
     // Until the component's name arrives, a suffix would stay for a clash that is none.

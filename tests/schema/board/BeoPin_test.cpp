@@ -1,12 +1,14 @@
-#include "platform/database/author.h"
+#include "platform/core/storage_tree.h"
+#include "platform/database/known_name.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPin.h"
+#include "tests/folder.h"
 #include "tests/processor_time.h"
 #include "tests/schema/client.h"
 
 using namespace client;
-using qor_ns::SDBAIF::Author;
+using namespace qor_ns::SDBAIF;
 
 namespace {
 
@@ -125,31 +127,56 @@ TEST(BeoPin, OfAUserFollowsItsComponentToo)
     }
 }
 
+// Names may have points of their own.
 TEST(BeoPin, GetsThePresentNameOfItsComponentInFrontWhoeverHasRenamedThat)
 {
-    const std::pair<const char*, Author> renamings[] = {
-        {"CPU", Author::Host}, {"GPU", Author::Host},  {"U1", Author::Host},  {"U5", Author::Client},
-        {"GPU", Author::Host}, {"U5", Author::Client}, {"U1", Author::Client}};
-    for (const std::string block : {"", "A1."}) {
-        Design design;
-        design.Receive({Component(1), {Name(block + "U1")}});
-        ReceivePin(design, 1, "A.1");
-        ReceivePin(design, 2, "2");
-        design.Get<DVQ_BeoPin>(2).SetName("B.2x");
-        auto component = design.Get<DVQ_BeoComponent>(1);
+    const std::pair<std::string, Author> renamings[] = {
+        {"CPU", Author::Host}, {"B2.C.GPU", Author::Host}, {"A1.U1", Author::Host},  {"U5", Author::Client},
+        {"GPU", Author::Host}, {"B2.U5", Author::Client},  {"A1.U1", Author::Client}};
+    for (const bool isFromFile : {false, true}) {
+        SCOPED_TRACE(isFromFile);
+        Design received, loaded;
+        received.Receive({Component(1), {Name("A1.U1")}});
+        ReceivePin(received, 1, "A.1");
+        ReceivePin(received, 2, "2");
+        received.Get<DVQ_BeoPin>(2).SetName("B.2x");
         DVQ_BeoPin own;
-        own.Create(&design);
-        component.IncludeBeoPin(own);
+        own.Create(&received);
+        received.Get<DVQ_BeoComponent>(1).IncludeBeoPin(own);
         own.SetName("C.3");
-        for (const auto& [plain, author] : renamings) {
-            const std::string name = block + plain;
+        if (isFromFile) {
+            const Folder folder;
+            qor_ns::SCL::cStorageTree tree;
+            received.Save(tree.GetRoot(), false);
+            ASSERT_TRUE(tree.Save(folder / "board.xml") && tree.Inherit(folder / "board.xml"));
+            loaded.Load(tree.GetRoot());
+        }
+
+        Design& design = isFromFile ? loaded : received;
+        auto component = design.Get<DVQ_BeoComponent>(1);
+        for (const auto& [name, author] : renamings) {
             if (author == Author::Client)
                 design.Receive({Component(1), {Name(name)}});
+            else
+                component.SetName("D.E.F"); // for a moment
             component.SetName(name);
-            for (DVQ_BeoPin pin; component.GetNextBeoPin(&pin);)
+            std::string names, namesForClient;
+            for (DVQ_BeoPin pin; component.GetNextBeoPin(&pin);) {
                 pin.UpdatePinName();
-            EXPECT_EQ(name + ".A.1 A.1, " + name + ".B.2x 2, " + name + ".C.3 ", Names(design));
+                names += pin.GetName() + " ";
+                const Authorship client(Author::Client);
+                namesForClient += KnownNameOf(*pin.GetHandle()) + " ";
+            }
+            EXPECT_EQ(name + ".A.1 " + name + ".B.2x " + name + ".C.3 ", names);
+            if (author == Author::Client) {
+                EXPECT_EQ(name + ".A.1 " + name + ".2 " + name + ".C.3 ", namesForClient);
+            }
         }
+        auto moved = design.Get<DVQ_BeoPin>(2);
+        design.Receive({Component(2), {Name("U2")}});
+        design.Get<DVQ_BeoComponent>(2).IncludeBeoPin(moved);
+        moved.UpdatePinName();
+        EXPECT_EQ("U2.B.2x", moved.GetName());
     }
 }
 

@@ -1,5 +1,6 @@
 #include "core/storage/item_names.h"
 
+#include "core/database.h"
 #include "core/storage/own_keys.h"
 
 #include <algorithm>
@@ -27,22 +28,17 @@ public:
     {
         std::vector<iDBObject*> rest; // whose items of an earlier save may be what others were read from
         ForChildren(design, m_table.type.id, [&](iDBObject& object) {
-            if (!KeepsItemRead(object))
+            if (!KeepsItem(object, LastItemRead(object)))
                 rest.push_back(&object);
         });
         for (iDBObject* const object : rest)
-            if (!KeepsItemSaved(*object))
+            if (!KeepsItem(*object, LastItem(*object)))
                 m_others.push_back(object);
         for (const auto& [name, deletion] : m_deletions.Of(m_table.type))
             if (iStorageItem* item = !deletion.SentAgain(design) && Take(name) ? Item(name) : nullptr)
                 item->Remove();
-
-        // Changes tell only some of an object, so none may take over a former one's item.
-        if (m_modifiedOnly)
-            RemoveFormerItems();
         NameOthers();
-        if (!m_modifiedOnly)
-            RemoveFormerItems();
+        RemoveFormerItems();
     }
 
 private:
@@ -51,58 +47,51 @@ private:
     iStorageItem* ItemOf(const iDBObject& object, const std::string& name) const
     {
         iStorageItem* const item = Item(name);
-        const std::string_view told = item ? item->ViewAttribute("key").value_or("") : "";
-        const SYS_String key = told.empty() ? SYS_String() : KeyOf(object);
-        return key.empty() || key == std::string(told) || key == PathInOwnKey(std::string(told)) ? item : nullptr;
+        const SYS_String told = item ? item->GetStringAttribute("key") : SYS_String();
+        const SYS_String key = told.empty() ? told : KeyOf(object);
+        // What a file has without a key may get one of its own later.
+        const bool areAlike = PathInOwnKey(key).empty() == PathInOwnKey(told).empty();
+        return key.empty() || key == told || !areAlike ? item : nullptr;
     }
-    bool Take(const std::string& name) { return m_taken.try_emplace(name, 2).second; }
+    bool Take(const std::string& name) { return m_taken.insert(name).second; }
+    // Changes tell only some of an object, so none may take over what an inherited document says of a former one.
+    bool TakeNew(const std::string& name)
+    {
+        const iStorageItem* const former = m_modifiedOnly ? Item(name) : nullptr;
+        return !(former && former->IsInherited()) && Take(name);
+    }
     bool IsDue(iDBObject& object) const { return !m_table.NameOf(object).empty() && !HasLostOwner(m_table, object); }
 
-    bool KeepsItemRead(iDBObject& object)
+    // The one that it was read from, or that an earlier save has given it, maybe elsewhere.
+    bool KeepsItem(iDBObject& object, const SYS_String& name)
     {
+        iStorageItem* const item = ItemOf(object, name);
         const SYS_String read = LastItemRead(object);
-        iStorageItem* const item = ItemOf(object, read);
-        // An inherited one has to be overridden, or the object would come back as it was.
-        if (!item || !(IsDue(object) || item->IsInherited()) || !Take(read))
-            return false;
-        if (IsDeleted(*item))
-            item->Remove();
-        SetItemSaved(object, read);
-        return true;
-    }
-
-    bool KeepsItemSaved(iDBObject& object)
-    {
-        const SYS_String read = LastItemRead(object), saved = LastItem(object);
         const bool isDue = IsDue(object);
-        // Maybe an earlier save has put it there. What the host has made since is modified, and gets written again.
-        const bool isNew = object.IsMadeByHost() && read.empty();
-        iStorageItem* const item = ItemOf(object, saved);
-        if (!item || (isDue ? isNew && item->IsInherited() : !item->IsInherited()) || !Take(saved))
+        // What the host has made since is modified, and gets written again.
+        const bool isNew = isDue && object.IsMadeByHost() && read.empty();
+        // An inherited one has to be overridden, or the object would come back as it was.
+        if (!item || !(item->IsInherited() ? !isNew : isDue) || !Take(name))
             return false;
-        if (isDue && (isNew || !m_modifiedOnly))
+        if (IsDeleted(*item) || isNew || (name != read && !m_modifiedOnly))
             item->Remove();
+        SetItemSaved(object, name);
         return true;
     }
 
+    // Changes leave alone what others have put into an inherited document since, and what the end of a load has taken
+    // away: nobody has decided that.
     void RemoveFormerItems()
     {
         if (!m_section)
             return;
-        std::unordered_set<std::string> left; // by objects that get others
-        if (m_modifiedOnly)
-            for (const iDBObject* object : m_others)
-                left.insert({LastItemRead(*object), LastItem(*object)});
         ForChildren(*m_section, [&](iStorageItem& item) {
-            if (m_taken.contains(item.GetName()))
+            const SYS_String name = item.GetName();
+            const bool isInherited = item.IsInherited();
+            if (m_taken.contains(name) || (isInherited && m_modifiedOnly && !m_deletions.HadItem(m_table.type, name)))
                 return;
-            const bool isInherited = item.IsInherited(), wasDeleted = IsDeleted(item);
             item.Remove();
-            if (!isInherited)
-                return;
-            const std::string name = item.GetName();
-            Take(name);
-            if (!m_modifiedOnly || wasDeleted || left.contains(name) || m_deletions.HadItem(m_table.type, name))
+            if (isInherited)
                 MarkDeleted(item);
         });
     }
@@ -124,6 +113,8 @@ private:
                 ++bearers[PathOf(m_table, *object)];
         for (iDBObject* object : objects) {
             const std::string name = IsDue(*object) ? FreeName(*object, bearers) : "";
+            if (name != LastItem(*object))
+                m_deletions.KeepItemsOf(*object);
             SetItemSaved(*object, name);
             if (iStorageItem* former = Item(name))
                 former->Remove();
@@ -138,14 +129,14 @@ private:
         const auto uid = SavedUID(object);
         // An attribute of an attribute has another path once its owner has its item.
         const auto sharing = bearers.find(path);
-        if (!(uid && sharing != bearers.end() && sharing->second > 1) && Take(path))
+        if (!(uid && sharing != bearers.end() && sharing->second > 1) && TakeNew(path))
             return path;
-        if (uid && Take(marked(*uid)))
+        if (uid && TakeNew(marked(*uid)))
             return marked(*uid);
-        if (Take(path))
+        if (TakeNew(path))
             return path;
-        std::int64_t& next = m_taken.at(path);
-        while (!Take(marked(next)))
+        std::int64_t& next = m_next.try_emplace(path, 2).first->second;
+        while (!TakeNew(marked(next)))
             ++next;
         return marked(next);
     }
@@ -155,12 +146,13 @@ private:
     const bool m_modifiedOnly;
     Deletions& m_deletions;
     std::vector<iDBObject*> m_others;
-    std::unordered_map<std::string, std::int64_t> m_taken; // each with the number that a further bearer may get
+    std::unordered_set<std::string> m_taken;
+    std::unordered_map<std::string, std::int64_t> m_next; // the number that a further bearer of a path may get
 };
 
 } // namespace
 
-void NameItems(const iDatabase& design, iStorageItem& root, bool modifiedOnly, Deletions& deletions)
+void NameItems(const SDB_Database& design, iStorageItem& root, bool modifiedOnly, Deletions& deletions)
 {
     std::unordered_set<const TypeFacts*> named;
     const std::function<void(const TypeFacts&)> name = [&](const TypeFacts& type) {
@@ -170,7 +162,8 @@ void NameItems(const iDatabase& design, iStorageItem& root, bool modifiedOnly, D
         for (const TypeFacts* other : AllTypes) // the name of an item ends with that of its owner
             if (!table.owners.empty() && table.OwnerOfType(*other))
                 name(*other);
-        Section(table, root.GetChild(type.id->key), modifiedOnly, deletions).NameItems(design);
+        Section(table, root.GetChild(type.id->key), modifiedOnly, deletions).NameItems(*design.GetObject());
+        design.SaveDeleted(type.id, &root); // what belonged to the objects tells nothing of that
     };
     for (const TypeFacts* type : AllTypes)
         name(*type);

@@ -17,6 +17,6 @@ public:
 
 // Before a design is saved to a document that is to hold all of it, or that was loaded: gives the objects the names of
 // their items. Those that the document has stay in their items, and the items of former objects go.
-void NameItems(const qor_ns::SDBAIF::iDatabase& design, iStorageItem& root, bool modifiedOnly, Deletions& deletions);
+void NameItems(const SDB_Database& design, iStorageItem& root, bool modifiedOnly, Deletions& deletions);
 
 } // namespace sdb

@@ -87,10 +87,7 @@ void SDB_Database::SaveAtOnce(iStorageItem& root, bool modifiedOnly)
         ForChildren(root, [](iStorageItem& former) { former.Remove(); });
         root.SetIntAttribute("changes", 0);
     }
-    NameItems(*GetObject(), root, modifiedOnly, m_storage->deletions);
-    for (const TypeFacts* type : AllTypes) // what belonged to a deleted object tells nothing of that
-        if (StorageTable::Of(*type).comesBack)
-            SaveDeleted(type->id, &root);
+    NameItems(*this, root, modifiedOnly, m_storage->deletions);
     for (const TypeFacts* type : AllTypes)
         if (!modifiedOnly || type->saves != TypeFacts::Saves::OnlyInFull)
             StorageLoader(this, *type).SaveSection(root, modifiedOnly);

@@ -138,8 +138,8 @@ void StorageLoader::Save(iStorageItem* root, bool modifiedOnly)
 {
     if (!root || !RootOf(m_database))
         return;
-    SDBAIF::iDatabase& design = *m_database->GetObject();
-    design.AsOne([&] { NameItems(design, *root, modifiedOnly, m_database->m_storage->deletions); });
+    m_database->GetObject()->AsOne(
+        [&] { NameItems(*m_database, *root, modifiedOnly, m_database->m_storage->deletions); });
     SaveSection(*root, modifiedOnly);
 }
 
@@ -151,8 +151,6 @@ void StorageLoader::SaveSection(iStorageItem& root, bool modifiedOnly)
     iStorageItem* const former = modifiedOnly || m_table.comesBack ? nullptr : root.GetChild(type.id->key);
     if (former)
         former->Remove();
-    m_database->SaveDeleted(type.id, &root);
-
     iStorageItem& section = *root.GetChild(type.id->key, true);
     for (const std::unique_ptr<Handle> object(type.makeHandle()); object->GetNext(m_database);)
         if (!modifiedOnly || object->IsModified())
@@ -185,7 +183,7 @@ void StorageLoader::SaveProperties(Handle& object, iStorageItem* item, bool modi
     WriteObject(m_table, object, *item, modifiedOnly, names);
     const SYS_String key =
         object.IsValid() ? m_database->m_storage->decisions.ownKeys.ToldIn(*item, *object.GetHandle()) : SYS_String();
-    if (!key.empty() && key != item->GetStringAttribute("key"))
+    if (key != item->GetStringAttribute("key"))
         item->SetStringAttribute("key", key);
     if (modifiedOnly)
         object.SetChanged(0);

@@ -7,7 +7,11 @@
 #include "schema/constraints/CsoPart.h"
 #include "schema/constraints/CsoPartPin.h"
 #include "schema/general/GoAttribute.h"
+#include "schema/schematic/FeoSheet.h"
+#include "schema/schematic/FeoSymbolInstance.h"
+#include "schema/verification/GoHazardData.h"
 #include "schema/verification/RuleParam.h"
+#include "schema/verification/ViolationID.h"
 #include "tests/schema/documents.h"
 
 using namespace documents;
@@ -29,6 +33,12 @@ protected:
         for (DVQ_BeoPart part; part.GetNext(design.get());)
             parts.push_back(part.GetName() + ":" + std::to_string(part.GetHeight()));
         return parts;
+    }
+    template <class T> T At(std::int64_t uid) const
+    {
+        T object;
+        EXPECT_TRUE(object.GetByUID(uid, design.get())) << uid;
+        return object;
     }
     // There the items may be called otherwise.
     void SaveCopy() { design->Save(qor_ns::SCL::cStorageTree().GetRoot(), false); }
@@ -89,6 +99,126 @@ TEST_F(InheritingDocuments, SayOnlyWhatWasDecidedInThem)
         EXPECT_EQ(own, SaveModified()) << what;
         Reload();
         EXPECT_EQ(own, SaveModified()) << what << ", once more";
+    }
+}
+
+// Sessions in the inherited document and in the one over it take turns.
+TEST_F(InheritingDocuments, ShowWhatTheInheritedOneSaysLaterOfAllThatWasNotDecided)
+{
+    const auto* const height = &SDB_Database::DBUID_BeoPart_Height;
+    const struct {
+        const char* what;
+        std::vector<std::function<void()>> sessions;
+        std::function<std::string()> shown;
+        std::string expected;
+    } cases[] = {
+        {"all of one that was empty",
+         {[] {}, [&] { Make<DVQ_BeoNet>("Own"); }, [&] { Make<DVQ_BeoNet>("GND"); }},
+         [&] { return testing::PrintToString(Names<DVQ_BeoNet>()); },
+         "{ \"Own\", \"GND\" }"},
+        {"a lock that it takes off",
+         {[&] { Make<DVQ_BeoPart>("P"); }, [&] { First<DVQ_BeoPart>().SetHeight(2); },
+          [&] { First<DVQ_BeoPart>().SetLocked(1, height); }, [&] { First<DVQ_BeoPart>().SetUndersideHeight(5); },
+          [&] { First<DVQ_BeoPart>().SetLocked(0, height); }},
+         [&] { return std::string(First<DVQ_BeoPart>().IsLocked(height) ? "locked" : "free"); },
+         "free"},
+        {"a new owner of what had lost its own",
+         {[&] {
+              auto symbol = Make<DVQ_FeoSymbolInstance>("U5");
+              Make<DVQ_FeoSheet>("S2");
+              Make<DVQ_FeoSheet>("S1").IncludeFeoSymbolInstance(symbol);
+          },
+          [&] {
+              Get<DVQ_FeoSheet>("S1").Delete();
+              First<DVQ_FeoSymbolInstance>().SetName("U6");
+          },
+          [&] {
+              auto symbol = First<DVQ_FeoSymbolInstance>();
+              Get<DVQ_FeoSheet>("S2").IncludeFeoSymbolInstance(symbol);
+          }},
+         [&] {
+             DVQ_FeoSheet sheet;
+             First<DVQ_FeoSymbolInstance>().GetFeoSheet(&sheet);
+             return std::string(sheet.GetName());
+         },
+         "S2"},
+        {"another name in place of one that was taken",
+         {[&] { Make<DVQ_BeoPin>("P1", 1), Make<DVQ_BeoPin>("P2", 2); }, [&] { At<DVQ_BeoPin>(1).SetName("CLK"); },
+          [&] { At<DVQ_BeoPin>(2).SetName("CLK"); }, [&] { At<DVQ_BeoPin>(2).SetPadStackName("Round"); },
+          [&] { At<DVQ_BeoPin>(2).SetName("RST"); }},
+         [&] { return std::string(At<DVQ_BeoPin>(2).GetName()); },
+         "RST"},
+        {"what the end of a load had to take away",
+         {[&] {
+              auto pin = Make<DVQ_BeoPin>("1", 2);
+              auto component = Make<DVQ_BeoComponent>("R2", 1);
+              component.SetPlaced(1);
+              component.IncludeBeoPin(pin);
+          },
+          [&] { First<DVQ_BeoComponent>().SetModelID("mine"); }, [&] { First<DVQ_BeoComponent>().SetPlaced(0); },
+          [&] { design->OnEndLoad(); }, [&] { First<DVQ_BeoComponent>().SetPlaced(1); }},
+         [&] { return std::string(First<DVQ_BeoComponent>().GetModelID()); },
+         "mine"},
+        {"the severity of an identity's finding",
+         {[&] { Make<DVQ_GoHazardData>("F", 1).SetSeverity(EErrorSeverityType::Information); },
+          [&] {
+              auto finding = First<DVQ_GoHazardData>();
+              auto identity = Make<DVQ_ViolationID>("I");
+              identity.SetNotes("seen");
+              identity.IncludeGoHazardData(finding);
+          },
+          [] {}},
+         [&] { return std::to_string(int(First<DVQ_GoHazardData>().GetSeverity())); },
+         "2"},
+    };
+    for (const auto& [what, sessions, shown, expected] : cases) {
+        const Folder folder;
+        const std::string base = folder / "base.xml", own = folder / "own.xml";
+        for (bool isBase = true; const auto& session : sessions) {
+            if (!tree.Load(isBase ? base : own))
+                isBase ? tree.Clear() : void(tree.Inherit(base));
+            Reload();
+            session();
+            design->Save(tree.GetRoot(), !isBase);
+            ASSERT_TRUE(tree.Save(isBase ? base : own));
+            isBase = !isBase;
+        }
+        ASSERT_TRUE(tree.Load(own));
+        Reload();
+        EXPECT_EQ(expected, shown()) << what;
+        design->Load(tree.GetRoot());
+        EXPECT_EQ(expected, shown()) << what << ", loaded twice";
+    }
+}
+
+// While a design is open, another program adds to the document from which it was loaded.
+TEST_F(InheritingDocuments, KeepWhatTheInheritedOneHasGotMeanwhile)
+{
+    for (const bool hasUIDs : {true, false}) {
+        const Folder folder;
+        const std::string base = folder / "base.xml";
+        int count = 0;
+        const auto add = [&](const Lines& names) {
+            Reload();
+            for (const std::string& name : names)
+                hasUIDs ? Make<DVQ_BeoNet>(name.c_str(), ++count) : Make<DVQ_BeoNet>(name.c_str());
+            design->Save(tree.GetRoot(), false);
+            ASSERT_TRUE(tree.Save(base));
+        };
+        tree.Clear();
+        add({"GND", "VCC"});
+        ASSERT_TRUE(tree.Inherit(base));
+        Reload();
+        std::unique_ptr<DVQ_Database> open = std::move(design);
+        ASSERT_TRUE(tree.Load(base));
+        add({"CLK"});
+        design = std::move(open);
+        Get<DVQ_BeoNet>("GND").SetSensitive(1);
+        Get<DVQ_BeoNet>("VCC").Delete();
+        ASSERT_TRUE(tree.Inherit(base));
+        EXPECT_EQ((Lines{"PhysicalNet/GND/Sensitive=1", "PhysicalNet/VCC deleted=1"}), SaveModified()) << hasUIDs;
+        Reload();
+        EXPECT_EQ((Lines{"GND", "CLK"}), Names<DVQ_BeoNet>()) << hasUIDs;
     }
 }
 

@@ -2,6 +2,7 @@
 #include "tests/core/storage/design_model.h"
 #include "tests/folder.h"
 
+#include <list>
 #include <random>
 
 using namespace design_model;
@@ -143,13 +144,48 @@ private:
     std::vector<const Relation*> m_relations;
 };
 
-void ExpectToComeBack(Design& design, const std::string& path)
+// What another program adds to the inherited document while a design is open.
+struct Additions {
+    std::list<Design> designs;
+    std::vector<Thing> things;
+
+    void Make(const std::string& base, int kind)
+    {
+        SCL::cStorageTree tree;
+        ASSERT_TRUE(tree.Load(base)) << tree.GetError();
+        if (sdb::HasOnlyDecisions(*tree.GetRoot()))
+            return;
+        Design& design = designs.emplace_back();
+        design.Load(tree);
+        const std::string name = "other" + std::to_string(designs.size());
+        const Relation& relation = Relations()[kind % Relations().size()];
+        for (const TypeFacts* type : {&relation.parent, &relation.Child()}) {
+            AnyHandle made(*type, nullptr);
+            made.Create(&design.database);
+            made.SetValue(*type->Property("Name"), SYS_String(name));
+        }
+        for (const auto& [type, property] : Sorts)
+            for (iDBObject* object : design.All(*sdb::TypeNamed(type)))
+                if (NameOf(object) == name)
+                    things.emplace_back(object);
+        design.database.Save(tree.GetRoot(), kind % 2 && tree.GetRoot()->HasContent());
+        ASSERT_TRUE(tree.Save(base)) << tree.GetError();
+    }
+};
+
+Model With(Model model, const std::vector<Thing>& others)
+{
+    model.things.insert(model.things.end(), others.begin(), others.end());
+    return model;
+}
+
+void ExpectToComeBack(Design& design, const std::vector<Thing>& others, const std::string& path)
 {
     SCL::cStorageTree tree;
     ASSERT_TRUE(tree.Load(path)) << tree.GetError();
     Design loaded;
     loaded.goesByKeys = design.goesByKeys = sdb::HasOnlyDecisions(*tree.GetRoot());
-    const std::string expected = design.Text(design.AsSaved());
+    const std::string expected = design.Text(With(design.AsSaved(), others));
     for (const char* time : {"first", "second"}) {
         loaded.Load(tree);
         ASSERT_EQ(expected, loaded.Text(loaded.model)) << "at the " << time << " load";
@@ -157,24 +193,24 @@ void ExpectToComeBack(Design& design, const std::string& path)
 }
 
 // Each round opens the last document, and edits and saves the design a few times.
-void PlayRounds(Editor& editor)
+void PlayRounds(Editor& editor, bool isAlone)
 {
     const Folder folder;
     std::string last = folder / "empty.xml";
     std::map<std::string, std::string> bases; // what each document inherits from
-    SCL::cStorageTree empty;
-    empty.GetRoot()->SetStringAttribute("content", "a whole design"); // or else the first changes would be decisions
-    ASSERT_TRUE(empty.Save(last));
+    ASSERT_TRUE(SCL::cStorageTree().Save(last));
 
+    Additions additions;
     for (int round = 0; round < 5; ++round) {
         const std::string source = last;
-        const bool isOwn = editor.Below(3) == 0;
+        const bool isOwn = editor.Below(3) == 0 && round > 0; // changes in an empty one would be decisions
         const std::string base = isOwn ? bases[source] : source;
         SCL::cStorageTree opened;
         ASSERT_TRUE(isOwn ? opened.Load(source) : opened.Inherit(source));
         editor.history << (isOwn ? "-- loaded " : "-- inherited ") << source << '\n';
         Design design;
         design.Load(opened);
+        additions.things.clear();
         // Without a name, these would come back as a document that is inherited has them.
         std::set<iDBObject*> keepingNames;
         const bool staysOnBase = editor.Below(2);
@@ -188,18 +224,31 @@ void PlayRounds(Editor& editor)
 
             last = folder / (std::to_string(round) + '-' + std::to_string(saves) + ".xml");
             const bool isCopy = editor.Below(6) == 0, isNewTree = isCopy || editor.Below(2);
-            const bool modifiedOnly = !isCopy && editor.Below(5);
+            bool modifiedOnly = !isCopy && editor.Below(5);
             bases[last] = isCopy ? "" : isNewTree && !staysOnBase && base == bases[source] ? source : base;
+            if (!isAlone && !base.empty() && editor.Below(2)) {
+                ASSERT_NO_FATAL_FAILURE(additions.Make(base, editor.Below(100)));
+                editor.history << "-- another program adds to " << base << '\n';
+            }
+            // Decisions know two objects as one if two programs have given them one key.
+            modifiedOnly &= isAlone || !bases[last].empty();
             SCL::cStorageTree other;
             SCL::cStorageTree& target = isNewTree ? other : opened;
             ASSERT_TRUE(!isNewTree || bases[last].empty() || other.Inherit(bases[last]));
             design.database.Save(target.GetRoot(), modifiedOnly);
             ASSERT_TRUE(target.Save(last)) << target.GetError();
+            for (const Thing& thing : design.model.things)
+                if (const auto* item = sdb::ItemIn(*target.GetRoot(), TypeOf(thing.object), design.Item(thing.object));
+                    item && item->IsInherited())
+                    keepingNames.insert(thing.object);
             editor.history << "-- saved " << (modifiedOnly ? "what was modified" : "all") << " in "
                            << (isNewTree ? "a new" : "the same") << " tree over " << bases[last] << '\n';
-            ASSERT_NO_FATAL_FAILURE(ExpectToComeBack(design, last));
+            // A whole design has nothing else, unless it was written over what there was before.
+            const bool showsOthers = !bases[last].empty() && (modifiedOnly || !isNewTree);
+            const auto others = showsOthers ? additions.things : std::vector<Thing>();
+            ASSERT_NO_FATAL_FAILURE(ExpectToComeBack(design, others, last));
             if (saves == 1) {
-                const std::string before = design.Text(design.model);
+                const std::string before = design.Text(isNewTree ? With(design.model, others) : design.model);
                 design.Load(target);
                 ASSERT_EQ(before, design.Text(design.model)) << "after loading what was just saved";
             }
@@ -210,17 +259,25 @@ void PlayRounds(Editor& editor)
 } // namespace
 
 // --gtest_random_seed chooses other edits.
-TEST(StorageRounds, BringBackWhatTheEditsLeft)
+static void PlayRounds(std::vector<unsigned> seeds, unsigned more, bool isAlone)
 {
-    constexpr unsigned Seeds = 56;
-    std::vector<unsigned> seeds = {442, 3814, 8140, 13677, 18704}; // these meet what few others do
-    for (unsigned i = 0; i < Seeds; ++i)
-        seeds.push_back(Seeds * unsigned(GTEST_FLAG_GET(random_seed)) + i);
+    for (unsigned i = 0; i < more; ++i)
+        seeds.push_back(more * unsigned(GTEST_FLAG_GET(random_seed)) + i);
     for (const unsigned seed : seeds) {
         Editor editor(seed);
-        PlayRounds(editor);
-        ASSERT_FALSE(HasFailure()) << "seed " << seed << '\n' << editor.history.str();
+        PlayRounds(editor, isAlone);
+        ASSERT_FALSE(testing::Test::HasFailure()) << "seed " << seed << '\n' << editor.history.str();
     }
+}
+
+TEST(StorageRounds, BringBackWhatTheEditsLeft)
+{
+    PlayRounds({442, 3814, 8140, 13677, 18704}, 56, true); // these meet what few others do
+}
+
+TEST(StorageRounds, ShowWhatOthersHaveAddedMeanwhile)
+{
+    PlayRounds({}, 28, false);
 }
 
 TEST(StorageRounds, ACopySavedInBetweenLeavesNothingOldInTheTree)

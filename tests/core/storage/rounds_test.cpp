@@ -203,10 +203,12 @@ void PlayRounds(Editor& editor, bool isAlone)
     Additions additions;
     for (int round = 0; round < 5; ++round) {
         const std::string source = last;
-        const bool isOwn = editor.Below(3) == 0 && round > 0; // changes in an empty one would be decisions
+        const bool isOwn = editor.Below(3) == 0;
         const std::string base = isOwn ? bases[source] : source;
         SCL::cStorageTree opened;
         ASSERT_TRUE(isOwn ? opened.Load(source) : opened.Inherit(source));
+        if (isOwn && round == 0) // or else the first changes would be decisions
+            opened.GetRoot()->SetStringAttribute("content", "a whole design");
         editor.history << (isOwn ? "-- loaded " : "-- inherited ") << source << '\n';
         Design design;
         design.Load(opened);

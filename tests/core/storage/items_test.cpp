@@ -256,6 +256,10 @@ TEST_F(Items, KeepTheirNamesOnceLoadedButNotForHavingBeenSaved)
     Reload();
     EXPECT_EQ((Lines{"B:1", "A:2", "C:3"}), Parts());
 
+    Forget();
+    Load({{"BeoPart/X/Name=P", "BeoPart/X key=Q"}});
+    EXPECT_EQ(Lines{"BeoPart/X/Name=P"}, SaveModified("X|P")) << "although the part gets a key of its own";
+
     auto made = Make<DVQ_BeoPart>("D");
     SaveAll();
     made.SetName("E");
@@ -313,6 +317,14 @@ TEST_F(Items, AreDeletedUnlessANearerDocumentHoldsThemAgain)
           {"BeoPart/Back"}});
     EXPECT_EQ(Lines{"Back:1"}, Parts());
     EXPECT_EQ(Lines{"BeoPart/Gone deleted=1"}, SaveAll("^BeoPart/[A-Za-z]*$"));
+}
+
+TEST_F(Items, OfDeletedObjectsStayAwayWhenOnlyAnotherSectionIsSaved)
+{
+    Load({{"BeoPart/P"}, {"BeoPart/P deleted=1"}});
+    SDB_BeoHole::Loader(design.get()).Save(tree.GetRoot(), true);
+    Reload();
+    EXPECT_EQ(Lines(), Parts());
 }
 
 TEST_F(Items, OfDeletedObjectsStayAwayWhateverTheObjectsWereCalledLast)

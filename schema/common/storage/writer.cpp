@@ -178,10 +178,13 @@ private:
         return IsOwnerTold(entry) || m_item.GetChild(entry.item.data()) || (!isJoined && m_handle.IsModified(entry.id));
     }
 
-    // A single relation has only the child that its getter answers.
+    // A single relation has only the child that its getter answers. Of several parents, those without an item are left
+    // out, so that they leave the others their order.
     iDBObject* FirstParent(const Entry& entry) const
     {
-        iDBObject* const parent = m_object ? m_object->GetParent(entry.id) : nullptr;
+        iDBObject* parent = m_object ? m_object->GetParent(entry.id) : nullptr;
+        for (std::int64_t i = 1; entry.IsShared() && parent && m_names.Of(*parent).empty(); ++i)
+            parent = m_object->GetParentAt(entry.id, i);
         const bool isSingle = entry.relation && entry.relation->form == ChildFacts::Form::Single;
         return parent && isSingle && parent->GetChild(entry.id, 0) != m_object ? nullptr : parent;
     }
@@ -218,7 +221,7 @@ private:
             return;
         child->SetIntAttribute("whole", m_names.AreListsWhole());
         for (std::int64_t i = 1; iDBObject* further = first ? m_object->GetParentAt(entry.id, i) : nullptr; ++i)
-            if (const SYS_String item = m_names.Of(*further); !item.empty())
+            if (const SYS_String item = m_names.Of(*further); further != first && !item.empty())
                 WritePosition(entry, *further, Listed(*child, item));
         WriteTakenOut(entry, *child, item);
     }

@@ -1,5 +1,6 @@
 #include "platform/database/author.h"
 #include "schema/analysis/ElecNet.h"
+#include "schema/analysis/PinPair.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoNet.h"
 #include "schema/board/BeoPart.h"
@@ -148,6 +149,26 @@ TEST_F(InheritingDocuments, ShowWhatTheInheritedOneSaysLaterOfAllThatWasNotDecid
           [&] { At<DVQ_BeoPin>(2).SetName("RST"); }},
          [&] { return std::string(At<DVQ_BeoPin>(2).GetName()); },
          "RST"},
+        {"no order of parents, the first of which has no name",
+         {[&] {
+              auto pin = Make<DVQ_BeoPin>("P");
+              for (const char* name : {"X", "B", "A"})
+                  Make<DVQ_PinPair>(name).IncludeBeoPin(pin, 0);
+          },
+          [&] {
+              auto pin = First<DVQ_BeoPin>();
+              for (DVQ_PinPair pair; pair.GetNext(design.get());)
+                  pair.ExcludeBeoPin(pin);
+              Make<DVQ_PinPair>("").IncludeBeoPin(pin, 0);
+              for (const char* name : {"A", "B"})
+                  Get<DVQ_PinPair>(name).IncludeBeoPin(pin, 0);
+          }},
+         [&] {
+             DVQ_PinPair first;
+             First<DVQ_BeoPin>().GetParentPinPair(&first);
+             return std::string(first.GetName());
+         },
+         "A"},
         {"what the end of a load had to take away",
          {[&] {
               auto pin = Make<DVQ_BeoPin>("1", 2);

@@ -29,6 +29,15 @@ SYS_String SentNameOf(const DVQ_BeoLayer& layer)
     return Note::Read<SYS_String>(layer, Note::SentName);
 }
 
+// While another layer bears the name, such as a user's own.
+void LetClientsKnow(const DVQ_BeoLayer& layer, const SYS_String& name)
+{
+    DVQ_Stackup stackup;
+    const SYS_String beginning = layer.GetStackup(&stackup) ? NameForClients(stackup) + "." : SYS_String();
+    Note::Write(layer, qor_ns::SDBAIF::ClientNameID(),
+                name.starts_with(beginning) ? name : SYS_String(beginning + name));
+}
+
 // A layer that another one has kept from the name that was sent for it.
 struct Refused {
     DVQ_BeoLayer layer;
@@ -55,7 +64,7 @@ void GiveSentName(DVQ_Database& design, Refused& refused)
         Note::Write(layer, Note::SentName, SYS_String());
     } else {
         layer.SetName(refused.formerName);
-        Note::Write(layer, qor_ns::SDBAIF::ClientNameID(), sent);
+        LetClientsKnow(layer, sent);
     }
     design.OnAddLayer(layer); // under its new name
 }
@@ -72,10 +81,10 @@ void NumberLayers(const DVQ_Database& design, DVQ_Stackup& stackup)
         layer.SetStackupIndex(index++);
         stackup.IncludeBeoLayer(layer);
         // Puts the stackup's name in front. Where a user has renamed the stackup, the layers keep the former one.
-        const std::string beginning = DefaultStackupName + std::string(".");
-        if (const SYS_String name = layer.GetName();
-            stackup.IsBeoLayerIncluded(layer) && !name.empty() && !name.starts_with(beginning) && !layer.SetName(name))
-            Note::Write(layer, qor_ns::SDBAIF::ClientNameID(), SYS_String(beginning + name)); // a user's layer bears it
+        const SYS_String name = layer.GetName();
+        if (stackup.IsBeoLayerIncluded(layer) && !name.empty() &&
+            !name.starts_with(DefaultStackupName + std::string(".")) && !layer.SetName(name))
+            LetClientsKnow(layer, name);
     }
     // The layers of the stackup are counted once more. Stored designs have the gaps that this leaves.
     for (DVQ_BeoLayer& layer : layers) {

@@ -46,7 +46,8 @@ static bool IsNamedByUser(const DVQ_BeoPin& pin)
     return isOwn || !Note::Read<SYS_String>(pin, ClientNameID()).empty();
 }
 
-// What stands behind the component's name in the pin's, or in that by which clients know it.
+// What stands behind the component's name in the pin's, or in that by which clients know it. Once the component has
+// another name, or the pin another component, only the note tells.
 [[gnu::cold]] static SYS_String NameWithin(const DVQ_BeoComponent& component, const DVQ_BeoPin& pin,
                                            const SYS_String& name)
 {

@@ -1,4 +1,5 @@
 #include "platform/core/storage_tree.h"
+#include "platform/database/known_name.h"
 #include "schema/board/BeoBoardOutline.h"
 #include "schema/board/BeoContour.h"
 #include "schema/board/BeoLayer.h"
@@ -147,6 +148,25 @@ TEST_F(Completion, GivesALayerItsSentNameOnceAUsersOwnHasLeftIt)
             design.OnEndLoad();
             EXPECT_EQ(isRenamed ? "Remarks" : "Notes", design.Get<DVQ_BeoLayer>(1).GetName());
         }
+    }
+}
+
+TEST_F(Completion, KnowsALayerByItsFullNameWhileAUsersOwnBearsThat)
+{
+    using namespace client;
+    design.OnEndLoad();
+    {
+        const SDBAIF::Authorship user(SDBAIF::Author::Host);
+        DVQ_Stackup stackup;
+        stackup.GetFirst(&design);
+        auto own = Make<DVQ_BeoLayer>();
+        stackup.IncludeBeoLayer(own);
+        own.SetName("Top");
+    }
+    for (int load = 1; load <= 3; ++load) {
+        design.Receive({Uid<DVQ_BeoLayer>(1), {Name("Top"), Long(45, 1), Long(2092, 1)}});
+        design.OnEndLoad();
+        EXPECT_EQ("DEFAULT_STACKUP.Top", KnownNameOf(*design.Get<DVQ_BeoLayer>(1).GetHandle())) << load;
     }
 }
 

@@ -287,7 +287,7 @@ void Decided::OnGone(const std::vector<int>& numbers, const RandomBoard& before)
     const auto saved = std::make_shared<RandomBoard>(before);
     const auto isGone = [&](int number) { return number && std::ranges::count(numbers, number); };
     for (Decision& each : m_all)
-        if (!each.then && (isGone(each.thing) || isGone(each.target))) {
+        if (!each.then && each.thing && (isGone(each.thing) || isGone(each.target))) {
             each.then = each.last = saved;
             each.isLeftOver = isGone(each.thing) ? each.kind == Decision::Own && each.own->StaysAlone()
                                                  : each.kind == Decision::Move || each.kind == Decision::Net;

@@ -86,11 +86,12 @@ public:
             return bearer && HasOwnKey(*bearer) ? nullptr : bearer;
         }
         iDBObject* only = nullptr;
-        bool hasSent = false; // then the host's own, which stand behind, don't count
+        // The host's own, which stand behind, don't count where clients have sent one, nor for a deletion.
+        bool isSentSought = IsDeleted(*sought.item);
         for (int count = 0; const auto& [key, object, isSent] : Called(sought)) {
-            if (object ? HasOwnKey(*object) || (hasSent && !isSent) : !isSent)
+            if (object ? HasOwnKey(*object) || (isSentSought && !isSent) : !isSent)
                 continue;
-            hasSent |= isSent;
+            isSentSought |= isSent;
             if (++count > 1)
                 return nullptr;
             only = object;

@@ -630,6 +630,16 @@ TEST(ObjectsOfUsers, BecomeOneWithWhatAClientSendsUnderTheirNames)
     }
 }
 
+TEST(ObjectsOfUsers, StayWhenTheyAreMadeInPlaceOfWhatIsMissingAndWasDeleted)
+{
+    Sessions sessions;
+    Delete<DVQ_GoHazardRule>(sessions.Begin(SmallDesign()), 1);
+    sessions.Save();
+    const auto mine = Make<DVQ_GoHazardRule>(sessions.Begin(), "Rule 1");
+    sessions.design->OnEndLoad();
+    EXPECT_TRUE(mine.IsValid());
+}
+
 TEST(ObjectsOfUsers, TakeAlongNoClientsOfTheirFormerNames)
 {
     Sessions sessions;

@@ -237,16 +237,14 @@ std::string DecidedObjects::NameWithin(const Reference& owner, const std::string
 }
 
 // Whether clients have given the object its UID for good, and its owner, too.
-bool DecidedObjects::HasLastingUID(const TypeFacts& type, const iStorageItem& item) const
+bool DecidedObjects::HasLastingUID(const TypeFacts& type, iStorageItem& item) const
 {
-    if (type.hasLastingUIDs)
-        return true;
-    const auto owner = OwnerTold(StorageTable::Of(type), item);
-    iStorageItem* const ownerItem = owner ? m_document.Item(*owner) : nullptr;
-    const iStorageItem& section = *item.GetParent();
-    return m_view.design.HasLastingUIDs(type.id) &&
-           (section.HasAttribute("uids") || !section.HasAttribute("numbering")) &&
-           (!ownerItem || !UIDIn(*ownerItem) || HasLastingUID(owner->type, *ownerItem));
+    return !m_document.AnyUpwards(type, item, [&](const TypeFacts& each, iStorageItem& told) {
+        const iStorageItem& section = *told.GetParent();
+        const bool isLasting = m_view.design.HasLastingUIDs(each.id) &&
+                               (section.HasAttribute("uids") || !section.HasAttribute("numbering"));
+        return !each.hasLastingUIDs && !isLasting && UIDIn(told);
+    });
 }
 
 iDBObject* DecidedObjects::Make(const TypeFacts& type, iStorageItem& item)

@@ -10,6 +10,9 @@ struct DecisionDocument {
     iStorageItem& Root() const { return *tree.GetRoot(); }
     // Null when the document has none of the name.
     iStorageItem* Item(const Reference& object) const { return ItemIn(Root(), object.type, object.item); }
+    // Visits the item, then that of what its object belongs to, and so on, until a visit answers true. Answers whether
+    // one did.
+    template <class Visit> bool AnyUpwards(const TypeFacts& type, iStorageItem& item, Visit visit) const;
 
     const qor_ns::SCL::cStorageTree tree;
     bool isLate = true;           // then what users have decided meanwhile wins
@@ -27,6 +30,20 @@ template <class Visit> void ForItems(iStorageItem& root, Visit visit)
 bool IsReference(const iStorageItem& item);
 // The object within which the name of the item's object counts.
 std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem& item);
+
+template <class Visit> bool DecisionDocument::AnyUpwards(const TypeFacts& type, iStorageItem& item, Visit visit) const
+{
+    const TypeFacts* each = &type;
+    iStorageItem* told = &item;
+    for (int number = 0; told && number < 50; ++number) { // in a damaged file, something may belong to itself
+        if (visit(*each, *told))
+            return true;
+        const auto owner = OwnerTold(StorageTable::Of(*each), *told);
+        told = owner ? Item(*owner) : nullptr;
+        each = owner ? &owner->type : nullptr;
+    }
+    return false;
+}
 
 // Which objects the items of a document mean. All are found before what is decided changes any of them.
 class DecidedObjects {
@@ -48,7 +65,7 @@ private:
     void Find(const TypeFacts& type);
     Sought Read(const StorageTable& table, iStorageItem& item);
     std::string NameWithin(const Reference& owner, const std::string& name) const;
-    bool HasLastingUID(const TypeFacts& type, const iStorageItem& item) const;
+    bool HasLastingUID(const TypeFacts& type, iStorageItem& item) const;
     iDBObject* Make(const TypeFacts& type, iStorageItem& item);
 
     ClientView& m_view;

@@ -35,23 +35,6 @@ void DecisionDocuments::Clear()
     m_saved.clear();
 }
 
-// A damaged file may have something belong to itself, maybe by way of others. Then one of them belongs to nothing.
-static void BreakCirclesOfOwners(const DecisionDocument& document)
-{
-    std::unordered_map<const iStorageItem*, const iStorageItem*> starts; // of the way on which each item was reached
-    ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& first) {
-        const TypeFacts* itemType = &type;
-        for (iStorageItem* item = &first; item && starts.try_emplace(item, &first).second;) {
-            const auto owner = OwnerTold(StorageTable::Of(*itemType), *item);
-            iStorageItem* const ownerItem = owner ? document.Item(*owner) : nullptr;
-            if (const auto known = starts.find(ownerItem); known != starts.end() && known->second == &first)
-                item->SetStringAttribute("owner", "");
-            itemType = owner ? &owner->type : nullptr;
-            item = ownerItem;
-        }
-    });
-}
-
 void DecisionDocuments::Load(const iStorageItem& root)
 {
     TakeBack();
@@ -69,7 +52,6 @@ void DecisionDocuments::Load(const iStorageItem& root)
         earlier->Remove();
     }
     for (const DecisionDocument& document : all) {
-        BreakCirclesOfOwners(document);
         ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) { ownKeys.Learn(type, KeyIn(item)); });
         ForSections(document.Root(), [&](const TypeFacts& type, const iStorageItem& section) {
             if (const SYS_String uids = section.GetStringAttribute("uids"); !uids.empty())
@@ -195,15 +177,13 @@ public:
 
     bool Has(const TypeFacts& type, iStorageItem& item)
     {
-        const auto owner = OwnerTold(StorageTable::Of(type), item);
-        iStorageItem* const ownerItem = owner ? m_document.Item(*owner) : nullptr;
-        if (ownerItem && Has(owner->type, *ownerItem))
-            return true;
-        const auto uid = type.hasLastingUIDs ? UIDIn(item) : std::nullopt;
-        return uid && !m_design.GetByUID(type.id, *uid) && // it may have come again
-               std::ranges::any_of(type.properties, [&](const PropertyFacts& property) {
-                   return property.reaches && HasNewUnder(property.reaches, type, item);
-               });
+        return m_document.AnyUpwards(type, item, [&](const TypeFacts& each, iStorageItem& told) {
+            const auto uid = each.hasLastingUIDs ? UIDIn(told) : std::nullopt;
+            return uid && !m_design.GetByUID(each.id, *uid) && // it may have come again
+                   std::ranges::any_of(each.properties, [&](const PropertyFacts& property) {
+                       return property.reaches && HasNewUnder(property.reaches, each, told);
+                   });
+        });
     }
 
 private:

@@ -107,28 +107,29 @@ static void CopyAttribute(const char* name, const iStorageItem& from, iStorageIt
         to.SetStringAttribute(name, from.GetStringAttribute(name));
 }
 
-// What tells which object an item is about, and what becomes of it as a whole.
+// What tells which object an item is about, and what becomes of it as a whole. With that of what it belongs to.
 iStorageItem& Decisions::CopyHead(const TypeFacts& type, iStorageItem& item)
 {
-    if (iStorageItem* const known = ItemIn(*m_rest, type, item.GetName()))
-        return *known;
-    iStorageItem& section = *m_rest->GetChild(type.id->key, true);
-    CopyAttribute("numbering", *item.GetParent(), section);
-    if (item.GetParent()->HasAttribute("uids")) // the whole file lists them once
-        section.SetStringAttribute("uids", "");
-    iStorageItem& copy = *section.GetChild(item.ViewName().data(), true);
-    for (const char* name : {"sent", "made", "owner", "beside"})
-        CopyAttribute(name, item, copy);
-    const bool isThere = objects.Of(item);
-    if (isThere && !IsReference(item))
-        copy.SetIntAttribute("made", 1);
-    if (!isThere && IsDeleted(item))
-        copy.SetIntAttribute("deleted", 1);
-    if (const iStorageItem* const uid = item.GetChild("-UID"))
-        SCL::Copy(*uid, *copy.GetChild("-UID", true));
-    if (const auto owner = OwnerTold(StorageTable::Of(type), item))
-        CopyHeadOf(*owner);
-    return copy;
+    document.AnyUpwards(type, item, [&](const TypeFacts& each, iStorageItem& told) {
+        if (ItemIn(*m_rest, each, told.GetName()))
+            return true;
+        iStorageItem& section = *m_rest->GetChild(each.id->key, true);
+        CopyAttribute("numbering", *told.GetParent(), section);
+        if (told.GetParent()->HasAttribute("uids")) // the whole file lists them once
+            section.SetStringAttribute("uids", "");
+        iStorageItem& copy = *section.GetChild(told.ViewName().data(), true);
+        for (const char* name : {"sent", "made", "owner", "beside"})
+            CopyAttribute(name, told, copy);
+        const bool isThere = objects.Of(told);
+        if (isThere && !IsReference(told))
+            copy.SetIntAttribute("made", 1);
+        if (!isThere && IsDeleted(told))
+            copy.SetIntAttribute("deleted", 1);
+        if (const iStorageItem* const uid = told.GetChild("-UID"))
+            SCL::Copy(*uid, *copy.GetChild("-UID", true));
+        return false;
+    });
+    return *ItemIn(*m_rest, type, item.GetName());
 }
 
 void Decisions::CopyHeadOf(const Reference& reference)

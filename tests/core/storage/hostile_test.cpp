@@ -124,6 +124,32 @@ TEST_F(HostileStorage, ALongChainOfParents)
     ExpectCount(Many + 1, "RuleParam");
 }
 
+// Of what is decided; each may be there only for others to speak of it.
+TEST_F(HostileStorage, CirclesOfOwnersInDecisionsLeaveThemWaiting)
+{
+    tree.GetRoot()->SetIntAttribute("changes", 1);
+    for (const bool isSent : {true, false})
+        for (const int length : {1, 2, Many / 4})
+            for (int i = 0; i < length; ++i) {
+                const auto name = [&](int number) {
+                    return std::to_string(length) + (isSent ? "s" : "own") + std::to_string(number);
+                };
+                iStorageItem& item = *Item({"GoAttribute", name(i)});
+                item.SetIntAttribute("sent", isSent);
+                item.SetStringAttribute("owner", "\nGoAttribute\n" + name((i + 1) % length));
+                Item({"GoAttribute", name(i), "-UID"})->SetIntAttribute("value", i + 1);
+                Item({"GoAttribute", name(i), "Value"})->SetStringAttribute("value", "decided");
+            }
+    for (const bool areUIDsLasting : {true, false}) {
+        design.SetLastingUIDs(areUIDsLasting);
+        design.Load(tree.GetRoot());
+        EXPECT_EQ(0, design.Count("GoAttribute"));
+        cStorageTree saved;
+        design.Save(saved.GetRoot(), true);
+        EXPECT_TRUE(saved.GetRoot()->GetChild("earlier"));
+    }
+}
+
 TEST_F(HostileStorage, ManyBearersOfOneName)
 {
     for (int i = 0; i < Many; ++i) {

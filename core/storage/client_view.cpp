@@ -16,12 +16,12 @@ template <class Visit> void ClientView::ForKnown(const TypeFacts& type, Visit vi
     const iDatabase& root = *design.GetObject();
     const StorageTable& table = StorageTable::Of(type);
     ForChildren(root, type.id, [&](iDBObject& object) {
-        visit(ClientNameOf(table, object), ClientOwnerOf(table, object), ClientUIDOf(object),
-              Known{0, &object, IsKnownToClients(object) && !HasOwnKey(object)});
+        visit(ClientNameOf(table, object), ClientOwnerOf(table, object),
+              IsKnownToClients(object) ? ClientUIDOf(object) : std::nullopt, Known{0, &object, !IsOwn(object)});
     });
     for (const auto& [item, deletion] : deletions.Of(type))
-        if (deletion.isDecided && PathInOwnKey(deletion.key).empty() && !deletion.SentAgain(root))
-            visit(deletions.NameOf(deletion, root), deletion.Owner(root), deletion.uid,
+        if (deletion.isDecided && !IsOwnKey(deletion.key) && !deletion.SentAgain(root))
+            visit(deletions.NameOf(deletion, root), deletion.Owner(root), deletion.isGone ? std::nullopt : deletion.uid,
                   Known{0, nullptr, !deletion.isGone});
     for (const auto& [uid, object] : gone[&type])
         if (!object.SentAgain(root))
@@ -109,8 +109,8 @@ const ClientView::Numbering& ClientView::NumberingOf(const TypeFacts& type)
     if (!isNew)
         return numbering;
     std::uint64_t sum = 0; // whatever the order
-    ForKnown(type, [&](const SYS_String& name, const ClientObject& owner, const auto& uid, const Known& known) {
-        if (!uid || !known.isSent)
+    ForKnown(type, [&](const SYS_String& name, const ClientObject& owner, const auto& uid, const Known& /*known*/) {
+        if (!uid)
             return;
         numbering.uids.push_back(*uid);
         std::string text = std::to_string(*uid) + '\n' + name + '\n';

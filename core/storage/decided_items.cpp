@@ -23,22 +23,19 @@ SYS_String DecidedItems::NameItem(iDBObject& object)
     if (const auto known = m_names.find(&object); known != m_names.end())
         return known->second;
     const StorageTable& table = StorageTable::Of(object);
-    // What a client sends, too, stays the host's own: the next time, it may be missing there.
-    const SYS_String ownKey = IsUIDLocked(object) ? Note::Read<SYS_String>(&object, Note::Key) : SYS_String();
-    const bool isShared = !PathInOwnKey(ownKey).empty(), isKnown = IsKnownToClients(object) && !isShared;
+    const SYS_String key = m_view.ownKeys.Give(object);
     const ClientObject owner = ClientOwnerOf(table, object);
     const bool hasLostOwner = owner.type && Of(owner).empty() && HasLostOwner(table, object);
     const Name name{.type = table.type,
                     .name = ClientNameOf(table, object).c_str(),
                     .uid = SavedUID(object),
-                    .key = isShared ? ownKey : m_view.ownKeys.Give(object),
-                    .isSent = isKnown,
+                    .key = key,
+                    .isSent = !IsDecidedWhole(object),
                     .owner = owner,
                     .hadNamesakes = HadNamesakes(table, object),
-                    .isBeside = Note::Read<bool>(&object, Note::IsBeside),
-                    .isShared = isShared};
+                    .isBeside = Note::Read<bool>(&object, Note::IsBeside)};
     const bool canBeFound =
-        (table.comesBack && !name.name.empty() && !hasLostOwner) || (isKnown && ClientUIDOf(object));
+        (table.comesBack && !name.name.empty() && !hasLostOwner) || (IsKnownToClients(object) && ClientUIDOf(object));
     return m_names[&object] = canBeFound ? Make(name) : SYS_String();
 }
 
@@ -103,7 +100,7 @@ SYS_String DecidedItems::Make(const Name& name)
     std::string item = name.name + end;
     if (!name.key.empty())
         item = name.key.c_str();
-    else if (!name.isSent || name.name.empty() ||
+    else if (name.name.empty() ||
              (name.uid && (name.hadNamesakes || isThere(item) || m_view.AreSeveralCalled(name.type, key))))
         item = name.name + MarkOf(name.uid) + end;
 
@@ -112,9 +109,7 @@ SYS_String DecidedItems::Make(const Name& name)
         made.GetChild("-UID", true)->SetStringAttribute("value", std::to_string(*name.uid));
     if (name.isSent)
         made.SetIntAttribute("sent", 1);
-    else if (name.key.empty())
-        made.SetIntAttribute("made", 1); // a tool in the host finds it again, or not
-    if (!PathInOwnKey(name.key).empty() && (name.isBeside || (!name.isShared && m_view.MayBeCalled(name.type, key))))
+    if (IsOwnKey(name.key) && (name.isBeside || m_view.MayBeCalled(name.type, key)))
         made.SetIntAttribute("beside", 1);
     if (!name.isSent)
         made.GetChild("Name", true)->SetStringAttribute("value", name.name);

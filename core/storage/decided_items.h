@@ -33,9 +33,8 @@ private:
         SYS_String key;                  // of what no client has sent
         bool isSent;
         ClientObject owner;
-        bool hadNamesakes;     // as the item of a file tells, which lacks what users have deleted
-        bool isBeside = false; // one that clients call alike
-        bool isShared = false; // one of the host's own has become one with a client's
+        bool hadNamesakes;    // as the item of a file tells, which lacks what users have deleted
+        bool isBeside = true; // one of its path, as whatever has that after a deletion
     };
     SYS_String NameItem(iDBObject& object);
     SYS_String Of(const ClientObject& owner);

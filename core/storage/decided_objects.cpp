@@ -27,13 +27,6 @@ std::optional<Reference> OwnerTold(const StorageTable& table, const iStorageItem
     return name.empty() ? std::nullopt : std::optional(Reference{*owner->type, name, name});
 }
 
-// Of one of the host's own, also where a file has brought it and no decisions, or of what belongs to one.
-static bool IsOfOwn(const iStorageItem& item)
-{
-    return !item.GetIntAttribute("sent") || TellsOwnKey(item.GetName()) ||
-           TellsOwnKey(item.GetStringAttribute("owner"));
-}
-
 // What an item says of its object.
 struct DecidedObjects::Sought {
     iStorageItem* item;
@@ -41,6 +34,7 @@ struct DecidedObjects::Sought {
     iDBObject* owner;
     std::optional<std::int64_t> uid;
     SYS_String key;          // of what no client has sent
+    bool isOwn;              // the host's, be it made here or in a file
     bool goesByUID = false;  // clients still give the UID to the same object
     bool goesByPath = false; // to an object that wasn't there before, if it also goes by its UID
     iDBObject* object = nullptr;
@@ -80,18 +74,12 @@ public:
 
     iDBObject* ByPath(const Sought& sought)
     {
-        if (NameTellsAll(sought)) {
-            const Authorship library(Author::Library); // a user may have given the name to another one
-            iDBObject* const bearer = m_view.design.GetObject()->GetByKnownName(m_table.type.id, sought.name.c_str());
-            return bearer && HasOwnKey(*bearer) ? nullptr : bearer;
-        }
+        if (sought.isOwn)
+            return nullptr;
         iDBObject* only = nullptr;
-        // The host's own, which stand behind, don't count where clients have sent one, nor for a deletion.
-        bool isSentSought = IsDeleted(*sought.item);
         for (int count = 0; const auto& [key, object, isSent] : Called(sought)) {
-            if (object ? HasOwnKey(*object) || (isSentSought && !isSent) : !isSent)
+            if (!isSent)
                 continue;
-            isSentSought |= isSent;
             if (++count > 1)
                 return nullptr;
             only = object;
@@ -101,23 +89,18 @@ public:
         return wasThere || (only && HadNamesakes(m_table, *only)) ? nullptr : only;
     }
 
-    // What the host has made anew, a client sends by now, or a former document has without a key.
-    iDBObject* NextWithoutKey(const Sought& sought)
+    // What the host or an importer has made anew, or a client sends by now.
+    iDBObject* NextOfPath(const Sought& sought)
     {
-        const auto fits = [&](const iDBObject* object) {
-            // What users make after a deletion is theirs.
-            const bool isSpared = object && (IsKnownToClients(*object) ? sought.item->GetIntAttribute("beside")
-                                                                       : IsDeleted(*sought.item));
-            return object && !isSpared && !m_assigned.contains(object) && !HasOwnKey(*object) &&
-                   !m_view.doomed.contains(object);
-        };
-        if (NameTellsAll(sought)) {
-            iDBObject* const bearer = m_view.design.GetObject()->GetByName(m_table.type.id, sought.name.c_str());
-            return fits(bearer) ? bearer : nullptr;
-        }
         const ClientView::Namesakes all = Called(sought);
-        if (all.empty())
+        if (all.empty() || !(sought.isOwn || (all.front().IsOwn() && !sought.uid)))
             return nullptr;
+        const auto fits = [&](const iDBObject* object) {
+            if (!object || m_assigned.contains(object) || m_view.doomed.contains(object) || IsDecidedWhole(*object))
+                return false;
+            // What users make after a deletion is theirs.
+            return IsKnownToClients(*object) ? !sought.item->GetIntAttribute("beside") : !IsDeleted(*sought.item);
+        };
         std::ptrdiff_t& passed = m_passed[all.front().key];
         while (passed < std::ssize(all) && !fits(all[passed].object))
             ++passed;
@@ -125,19 +108,25 @@ public:
     }
 
 private:
-    // Without its owner: no two objects share it.
-    bool NameTellsAll(const Sought& sought) const { return m_table.qualifier && !sought.owner && sought.goesByPath; }
-    ClientView::Namesakes Called(const Sought& sought) const
+    ClientView::Namesakes Called(const Sought& sought)
     {
         if (!sought.goesByPath)
             return {};
-        return m_view.Called(m_table.type, ClientKeyOf(sought.name, {.object = sought.owner}));
+        const std::size_t key = ClientKeyOf(sought.name, {.object = sought.owner});
+        if (!m_table.qualifier || sought.owner)
+            return m_view.Called(m_table.type, key);
+        // Without its owner: no two objects share the name, though a user may have given it to another one.
+        const Authorship library(Author::Library);
+        iDBObject* const bearer = m_view.design.GetObject()->GetByKnownName(m_table.type.id, sought.name.c_str());
+        m_bearer = {key, bearer, bearer && !IsOwn(*bearer)};
+        return {&m_bearer, bearer ? 1u : 0u};
     }
 
     const StorageTable& m_table;
     ClientView& m_view;
     std::unordered_set<const iDBObject*>& m_assigned;
     std::unordered_map<std::size_t, std::ptrdiff_t> m_passed; // of those with one key
+    ClientView::Known m_bearer{};
 };
 
 void DecidedObjects::FindSent()
@@ -179,12 +168,14 @@ void DecidedObjects::Find(const TypeFacts& type)
         return;
     std::vector<Sought> all;
     ForChildren(*section, [&](iStorageItem& item) {
-        if (IsOfOwn(item) == m_areSentFound)
+        if (m_areSentFound ? !Of(item) : item.GetIntAttribute("sent") != 0)
             all.push_back(Read(table, item));
     });
     Search search(table, m_view, m_assigned);
-    for (const auto find : {&Search::ByKey, &Search::ByUID, m_areSentFound ? &Search::NextWithoutKey : &Search::ByPath})
+    for (const auto find : {&Search::ByKey, &Search::ByUID, &Search::ByPath})
         search.Find(all, find);
+    if (m_areSentFound)
+        search.Find(all, &Search::NextOfPath);
     for (Sought& each : all) {
         if (IsDeleted(*each.item) && m_document.isOfThisSession)
             each.object = nullptr;
@@ -197,9 +188,12 @@ void DecidedObjects::Find(const TypeFacts& type)
         const bool isOwnerThere = each.owner ? !m_view.doomed.contains(each.owner) : !OwnerTold(table, *each.item);
         if (!each.object && isOwnerThere && table.isFoundByName && !IsReference(*each.item))
             each.object = Make(type, *each.item);
-        const bool isOwn = !each.item->GetIntAttribute("sent") || !PathInOwnKey(each.key).empty();
-        if (each.object && isOwn) // another try after a failure finds it again
+        if (each.object && each.isOwn) { // another try after a failure finds it again
             Note::Write(each.object, Note::Key, each.key);
+            Note::Write(each.object, Note::IsBeside, each.item->GetIntAttribute("beside") != 0);
+            if (!each.item->GetIntAttribute("sent"))
+                each.object->SetMadeByHost(true);
+        }
         m_objects[each.item].SetHandle(each.object);
     }
 }
@@ -207,17 +201,18 @@ void DecidedObjects::Find(const TypeFacts& type)
 DecidedObjects::Sought DecidedObjects::Read(const StorageTable& table, iStorageItem& item)
 {
     const auto owner = OwnerTold(table, item);
-    Sought sought{&item, "", owner ? Of(*owner) : nullptr, UIDIn(item), KeyIn(item)};
+    const SYS_String key = KeyIn(item);
+    const bool isSent = item.GetIntAttribute("sent");
+    Sought sought{&item, "", owner ? Of(*owner) : nullptr, UIDIn(item), key, !isSent || IsOwnKey(key)};
     const ItemPath path(table, item.ViewName());
     const std::string_view name = path.NameWithout(sought.uid);
-    const bool isSent = item.GetIntAttribute("sent");
     sought.name = isSent ? std::string(name) : std::string(NameIn(table, item));
     if (const SYS_String own = PathInOwnKey(sought.name); !own.empty())
-        sought.name = own.c_str();
+        sought.name = own.substr(0, own.find('\n')).c_str(); // a number may stand behind it
     if (owner && table.qualifier)
         sought.name = NameWithin(*owner, sought.name);
 
-    const bool onlyUIDTells = isSent && (sought.name.empty() || name != path.name);
+    const bool onlyUIDTells = !sought.isOwn && (sought.name.empty() || name != path.name);
     sought.goesByUID = sought.uid && (HasLastingUID(table.type, item) ||
                                       (onlyUIDTells && item.GetParent()->GetStringAttribute("numbering") ==
                                                            m_view.NumberingOf(table.type).checksum));

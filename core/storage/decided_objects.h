@@ -52,7 +52,7 @@ public:
 
     // Those that clients have sent.
     void FindSent();
-    // Those that the host had made. What isn't there is made.
+    // All others, such as those that the host had made. What of these isn't there is made.
     void FindOwn();
     // Null while the object isn't there.
     iDBObject* Of(const iStorageItem& item) const;

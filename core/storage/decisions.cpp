@@ -27,10 +27,6 @@ bool Decisions::Apply()
                 object->Delete();
                 return;
             }
-            if (!item.GetIntAttribute("sent")) {
-                object->GetHandle()->SetMadeByHost(true);
-                Note::Write(*object, Note::IsBeside, item.GetIntAttribute("beside") != 0);
-            }
             LogObject("Loading", *object);
             ReadObject(table, *object, item, m_design, *this);
         });

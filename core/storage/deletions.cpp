@@ -252,7 +252,7 @@ void Deletions::Enter(iDBObject& object)
         .isVoid = followsAnother,
         .isFormer = Authorship::Present() == Author::Document,
         .hadNamesakes = HadNamesakes(table, object),
-        .key = KeyOf(object),
+        .key = IsUIDLocked(object) ? SYS_String() : KeyOf(object),
     };
     Deletion& deletion = known.items.try_emplace(item, entered).first->second;
     Change(deletion, [&] { deletion = entered; });

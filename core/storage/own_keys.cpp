@@ -7,40 +7,44 @@ using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
-// Clients may send an object under the same path.
 static const std::string OwnMark = "own\n";
-
-bool HasOwnKey(const iDBObject& object)
-{
-    return KeyOf(object).starts_with(OwnMark);
-}
-
-SYS_String PathInOwnKey(const SYS_String& key)
-{
-    return key.starts_with(OwnMark) ? SYS_String(key.substr(OwnMark.size())) : SYS_String();
-}
-
-bool TellsOwnKey(const SYS_String& item)
-{
-    return item.starts_with(OwnMark) || item.find("\n" + OwnMark) != item.npos;
-}
 
 SYS_String KeyOf(const iDBObject& object)
 {
-    if (IsUIDLocked(object))
-        return {};
     const SYS_String key = Note::Read<SYS_String>(&object, Note::Key);
-    return key.empty() && !SavedUID(object) ? LastItemRead(object) : key;
+    if (IsOwnKey(key))
+        return key;
+    return IsUIDLocked(object) || SavedUID(object) ? SYS_String() : key.empty() ? LastItemRead(object) : key;
 }
 
 SYS_String KeyIn(iStorageItem& item)
 {
     const SYS_String name = item.GetName();
-    if (name.starts_with(OwnMark))
+    if (IsOwnKey(name))
         return name;
     if (UIDIn(item))
         return {};
     return item.GetIntAttribute("sent") ? name : SYS_String(OwnMark + name.c_str()); // as former documents have it
+}
+
+bool IsOwnKey(const SYS_String& key)
+{
+    return key.starts_with(OwnMark);
+}
+
+SYS_String PathInOwnKey(const SYS_String& key)
+{
+    return IsOwnKey(key) ? SYS_String(key.substr(OwnMark.size())) : SYS_String();
+}
+
+bool IsOwn(const iDBObject& object)
+{
+    return !IsKnownToClients(object) || IsOwnKey(KeyOf(object));
+}
+
+bool IsDecidedWhole(const iDBObject& object)
+{
+    return object.IsMadeByHost() && IsOwnKey(KeyOf(object));
 }
 
 void OwnKeys::Enter(iDBObject& object, const SYS_String& key)
@@ -54,16 +58,15 @@ SYS_String OwnKeys::Give(iDBObject& object)
     const StorageTable& table = StorageTable::Of(object);
     const bool isFinding = table.type.hasLastingUIDs && SavedUID(object); // which a tool finds again, or not
     const SYS_String known = KeyOf(object);
-    if (known.starts_with(OwnMark) || IsKnownToClients(object) || isFinding || table.NameOf(object).empty())
+    if (IsOwnKey(known) || IsKnownToClients(object) || isFinding || table.NameOf(object).empty())
         return known;
     const std::string path = PathOf(table, object);
-    const std::size_t nameEnd = ItemPath(table, path).name.size();
     auto& taken = m_taken[&table.type];
     std::string key = OwnMark + path;
     if (const auto [former, isFree] = taken.try_emplace(key, 1); !isFree) {
         int& next = former->second; // stays where it is
         do
-            key = OwnMark + path.substr(0, nameEnd) + "_(" + std::to_string(next++) + ")" + path.substr(nameEnd);
+            key = OwnMark + Marked(table, path, next++);
         while (!taken.try_emplace(key, 1).second);
     }
     Note::Write(&object, Note::Key, SYS_String(key));

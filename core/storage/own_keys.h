@@ -5,21 +5,25 @@
 
 #include <unordered_map>
 
-// Objects that no client has sent have a key for good, however users rename and move them. In a document of decisions,
-// their items are called so, and a whole design tells it where their items are called otherwise.
+// What no client has sent has a key for good, however users rename and move it: the path at its first save, behind a
+// mark where the host or its users have made it beside what clients and files had. The items of a document of decisions
+// are called so, and a whole design tells the key where its item is called otherwise.
 namespace sdb {
 
-// Of the host's own, empty before it is needed. What a file has without a key and without a UID, as from an importer
-// that makes all anew each time, goes by its item there.
+// Empty for what goes by its UID, and for the host's own before it is needed.
 SYS_String KeyOf(const iDBObject& object);
-// Whether the host or its users have made the object on top of what clients and files had.
-bool HasOwnKey(const iDBObject& object);
-// The path in such a key. Empty for any other.
-SYS_String PathInOwnKey(const SYS_String& key);
-// Whether the name of an item is such a key, or ends with that of an owner.
-bool TellsOwnKey(const SYS_String& item);
-// Of an item of decisions. Empty for what goes by its UID.
+// Of an item of decisions.
 SYS_String KeyIn(iStorageItem& item);
+
+// Whether the key has the mark.
+bool IsOwnKey(const SYS_String& key);
+// What stands behind the mark, or else nothing.
+SYS_String PathInOwnKey(const SYS_String& key);
+
+// Whether the object is the host's own, also where only a file tells so.
+bool IsOwn(const iDBObject& object);
+// Whether decisions tell all of it, and make it where it isn't there, be it that a client sends it, too.
+bool IsDecidedWhole(const iDBObject& object);
 
 // Gives the host's own their keys: the path that each has by then, with a number behind the name where another one of
 // the type has had that.

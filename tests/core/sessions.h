@@ -68,11 +68,12 @@ public:
         design->OnEndLoad();
     }
     void SaveBoard() { Write("board.xml", false); }
-    // Answers the decisions.
+    // Answers them.
+    std::string SaveDecisions() { return Write("decisions.xml", true); }
     std::string Save()
     {
         SaveBoard();
-        return Write("decisions.xml", true);
+        return SaveDecisions();
     }
 
     std::vector<const qor_ns::SDBAIF::DBUID*> withLastingUIDs; // types, or null for all

@@ -341,6 +341,57 @@ TEST(OwnObjects, StayBesideAClientsOfTheirNameAlsoOnceThatWasMissing)
     }
 }
 
+TEST(OwnObjects, LeaveAClientsOfTheirNameWhatWasDecidedOnIt)
+{
+    const Sessions::Board net = {{Uid<DVQ_BeoNet>(1), {Name("GND")}}};
+    for (const bool isCompletedBetween : {false, true}) {
+        Sessions sessions;
+        Design& design = sessions.Begin(net);
+        design.Get<DVQ_BeoNet>(1).SetFrequency(5);
+        design.OnDeleteObject(Uid<DVQ_BeoNet>(1));
+        DVQ_BeoNet own;
+        own.Create(&design);
+        own.SetName("GND");
+        if (isCompletedBetween)
+            design.OnEndLoad();
+        sessions.Receive(net);
+        EXPECT_EQ(0, own.GetFrequency()) << isCompletedBetween;
+        EXPECT_EQ(5, design.Get<DVQ_BeoNet>(1).GetFrequency()) << isCompletedBetween;
+    }
+}
+
+TEST(OwnObjects, StayWhenAClientThatHasSentThemTooTakesItsAway)
+{
+    for (const bool areUIDsLasting : {false, true})
+        for (const bool isFromFilesBetween : {false, true}) {
+            Sessions sessions(areUIDsLasting);
+            DVQ_BeoNetClass own;
+            own.Create(&sessions.Begin());
+            own.SetName("Fast");
+            for (const Sessions::Board& board : {Sessions::Board{{Uid<DVQ_BeoNetClass>(1), {Name("Fast")}}}, {}}) {
+                sessions.Save();
+                EXPECT_EQ(1, DVQ_BeoNetClass::GetCount(&sessions.Begin(board))) << board.size();
+                if (isFromFilesBetween) {
+                    sessions.Save();
+                    EXPECT_EQ(1, DVQ_BeoNetClass::GetCount(&sessions.BeginFromFiles())) << board.size();
+                }
+            }
+        }
+}
+
+TEST(OwnObjects, ThatAClientHasSentTooStayAwayOnceTheyAreDeleted)
+{
+    const Sessions::Board board = {{Uid<DVQ_BeoNetClass>(1), {Name("Fast")}}};
+    Sessions sessions;
+    DVQ_BeoNetClass own;
+    own.Create(&sessions.Begin());
+    own.SetName("Fast");
+    sessions.Save();
+    sessions.Begin(board).Get<DVQ_BeoNetClass>(1).Delete();
+    sessions.Save();
+    EXPECT_EQ(0, DVQ_BeoNetClass::GetCount(&sessions.Begin(board)));
+}
+
 TEST(OwnObjects, OfOneNameInAnImportersFileAreToldApart)
 {
     for (const bool isImportedAgain : {false, true}) {
@@ -497,6 +548,46 @@ TEST(OwnObjects, ThatAreMadeAnewHaveWhatWasDecidedOnAFile)
             for (DVQ_GoHazardRule rule; rule.GetNext(sessions.design.get());)
                 EXPECT_EQ(rule.GetAuthor() == "host" ? "decided" : "", rule.GetDescription());
         }
+}
+
+// The importer knows nothing of clients, which may be there in one session and not in the other.
+TEST(OwnObjects, OfAnImporterHaveWhatWasDecidedOnItsFormerFile)
+{
+    const struct {
+        const char* what;
+        std::function<void(DVQ_PkgModel)> decide;
+        Lines left;
+    } cases[] = {{"a value", [](DVQ_PkgModel package) { package.SetPkgThickness(5); }, {"A: 5", "B: 20"}},
+                 {"a name", [](DVQ_PkgModel package) { package.SetName("C"); }, {"B: 20", "C: 10"}}};
+    for (const auto& [what, decide, left] : cases)
+        for (const bool isClientFirst : {false, true})
+            for (const bool isClientThen : {false, true})
+                for (const bool isMadeTwice : {false, true}) {
+                    SCOPED_TRACE(testing::Message() << what << isClientFirst << isClientThen << isMadeTwice);
+                    Sessions sessions;
+                    const auto import = [&](bool hasClient) {
+                        Design& design = sessions.Open();
+                        if (hasClient)
+                            sessions.Receive({{Uid<DVQ_BeoNet>(1), {Name("GND")}}});
+                        if (isMadeTwice) {
+                            MakePackage(design, "A", 1);
+                            sessions.SaveBoard();
+                            Find<DVQ_PkgModel>(design, "A").Delete();
+                        }
+                        MakePackage(design, "A", 10);
+                        MakePackage(design, "B", 20);
+                        sessions.SaveBoard();
+                    };
+                    import(isClientFirst);
+                    decide(Find<DVQ_PkgModel>(sessions.BeginFromFiles(), "A"));
+                    for (int session = 0; session < 2; ++session) {
+                        sessions.SaveDecisions();
+                        import(isClientThen);
+                        Lines shown = Shown(sessions.BeginFromFiles());
+                        shown.erase("(All layers): 0");
+                        EXPECT_EQ(left, shown) << session;
+                    }
+                }
 }
 
 TEST(OwnObjects, KeepTheirLocksAfterASessionFromFiles)

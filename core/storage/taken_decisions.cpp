@@ -3,28 +3,24 @@
 #include "core/database.h"
 #include "platform/database/list_decisions.h"
 #include "schema/common/any_handle.h"
+#include "schema/common/storage/relations.h"
 #include "schema/common/storage/writer.h"
 
 namespace sdb {
 
 void TakenDecisions::KeepWithOthers(iDBObject& object)
 {
-    const auto keepOther = [&](iDBObject* other) {
-        if (other && !m_kept.contains(other))
-            Keep(*other, object);
-    };
     Keep(object, object);
     for (const ChildFacts& relation : StorageTable::Of(object).type.children) {
         ForChildren(object, relation.id, [&](iDBObject& child) {
-            if (relation.link || relation.isShared)
-                return keepOther(relation.link ? child.GetParent(relation.farEnd) : &child);
-            Keep(child, object);
-            // A user's move here waits, but takes it from nowhere else.
-            AnyHandle(StorageTable::Of(child).type, &child).SetModified(0, relation.id);
+            if (iDBObject* const other = relation.link ? child.GetParent(relation.farEnd) : &child)
+                Keep(*other, object);
+            if (!relation.link && !relation.isShared) // a user's move here waits, but takes it from nowhere else
+                AnyHandle(StorageTable::Of(child).type, &child).SetModified(0, relation.id);
         });
         for (iDBObject* other : object.GetDatabase()->GetListDecisions().About(
                  object, (relation.link ? relation.farEnd : relation.id)->id))
-            keepOther(other);
+            Keep(*other, object);
     }
     NumberSections();
 }
@@ -32,7 +28,6 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
 void TakenDecisions::Leave(iDBObject& object)
 {
     m_items.Leave(object);
-    m_kept.erase(&object);
 }
 
 void TakenDecisions::Keep(Deletions::Deletion& deletion)
@@ -71,20 +66,19 @@ void TakenDecisions::NumberSections()
     });
 }
 
-void TakenDecisions::Keep(iDBObject& object, const iDBObject& leaving)
+void TakenDecisions::Keep(iDBObject& object, iDBObject& leaving)
 {
     const StorageTable& table = StorageTable::Of(object);
     if (!IsDecided(table, AnyHandle(table.type, &object)))
         return;
-    m_kept.insert(&object);
     iStorageItem* const item = ItemIn(m_document.Root(), table.type, m_items.Of(object));
     if (item)
         Save(object, *item, leaving);
 }
 
-// A relation that was kept before may have lost since what has gone. The values and other parents of an object that
-// stays are there, or its client has sent others.
-void TakenDecisions::Save(iDBObject& object, iStorageItem& item, const iDBObject& leaving)
+// Of an object that stays, only what names the one that leaves: the rest is there, or its client has sent it otherwise.
+// What was kept before may be gone by now.
+void TakenDecisions::Save(iDBObject& object, iStorageItem& item, iDBObject& leaving)
 {
     const bool isLeaving = &object == &leaving;
     const StorageTable& table = StorageTable::Of(object);
@@ -93,16 +87,29 @@ void TakenDecisions::Save(iDBObject& object, iStorageItem& item, const iDBObject
     now.SetIntAttribute("sent", item.GetIntAttribute("sent"));
     now.SetStringAttribute("owner", item.GetStringAttribute("owner"));
     WriteObject(table, AnyHandle(table.type, &object), now, true, m_items);
-    ForChildren(now, [&](const iStorageItem& child) {
-        const StorageTable::Entry* const entry = table.Find(child.ViewName());
-        iStorageItem* const former = item.GetChild(child.ViewName().data());
-        const bool isRelation = entry && entry->parent, isList = child.HasAttribute("whole");
-        const bool stays = !isLeaving && !isList && !(isRelation && object.GetParent(entry->id) == &leaving);
-        if (stays || (isRelation && former))
+    const SYS_String gone = m_items.Of(leaving);
+    ForChildren(now, [&](iStorageItem& child) {
+        const char* const name = child.ViewName().data();
+        const StorageTable::Entry* const entry = table.Find(name);
+        const bool isRelation = entry && entry->parent;
+        iStorageItem* const former = item.GetChild(name);
+        if (child.HasAttribute("whole") && (former || !isLeaving))
+            return ForReferences(*entry, child, [&](const Reference& other, iStorageItem& told) {
+                if (!isLeaving && (other.item != gone.c_str() || &other.type != &StorageTable::Of(leaving).type))
+                    return;
+                iStorageItem& list = *item.GetChild(name, true);
+                list.SetIntAttribute("whole", 0);
+                iStorageItem& listed = *list.GetChild(other.item.c_str(), true);
+                if (&told != &child)
+                    qor_ns::SCL::Copy(told, listed);
+                else if (child.HasAttribute("end"))
+                    listed.SetIntAttribute("end", child.GetIntAttribute("end"));
+            });
+        if (isRelation ? former || (!isLeaving && object.GetParent(entry->id) != &leaving) : !isLeaving)
             return;
         if (former)
             former->Remove();
-        qor_ns::SCL::Copy(child, *item.GetChild(child.ViewName().data(), true));
+        qor_ns::SCL::Copy(child, *item.GetChild(name, true));
     });
 }
 

@@ -26,13 +26,12 @@ private:
     bool IsToldByPath(const Deletions::Deletion& deletion);
     void NumberSections();
     // The object may be the one that leaves, or stay and tell of that.
-    void Keep(iDBObject& object, const iDBObject& leaving);
-    void Save(iDBObject& object, iStorageItem& item, const iDBObject& leaving);
+    void Keep(iDBObject& object, iDBObject& leaving);
+    void Save(iDBObject& object, iStorageItem& item, iDBObject& leaving);
 
     ClientView m_view;
     const DecisionDocument& m_document;
     DecidedItems m_items;
-    std::unordered_set<const iDBObject*> m_kept;
 };
 
 } // namespace sdb

@@ -591,6 +591,26 @@ TEST(Decisions, OnAPinsNetWaitOnlyForThatNet)
     }
 }
 
+TEST(Decisions, OnAPartsVariantsWaitOnlyForThoseThatAreTaken)
+{
+    const Sessions::Board variants[] = {Named<DVQ_BeoVariant>(1), Named<DVQ_BeoVariant>(2)};
+    const Update inFirst{Uid<DVQ_BeoVariant>(1), {Child(Uid<DVQ_BeoComponent>(9))}};
+    Sessions::Board board = Part(9);
+    for (const Sessions::Board& variant : variants)
+        std::ranges::copy(variant, std::back_inserter(board));
+    board.push_back(inFirst);
+    Sessions sessions;
+    auto part = sessions.Begin(board).Get<DVQ_BeoComponent>(9);
+    sessions.design->Get<DVQ_BeoVariant>(1).ExcludeBeoComponent(part);
+    sessions.design->Get<DVQ_BeoVariant>(2).IncludeBeoComponent(part);
+    sessions.design->OnDeleteObject(Uid<DVQ_BeoVariant>(2));
+    sessions.Receive({inFirst});
+    EXPECT_EQ(1, sessions.design->Get<DVQ_BeoVariant>(1).GetBeoComponentCount());
+    sessions.Receive(variants[1]);
+    for (const int variant : {1, 2})
+        EXPECT_EQ(1, sessions.design->Get<DVQ_BeoVariant>(variant).GetBeoComponentCount()) << variant;
+}
+
 // The dictionary has an entry of the name only while another attribute bears it.
 TEST(Decisions, LeaveAnAttributeItsNameWhenAClientHasItNoMore)
 {

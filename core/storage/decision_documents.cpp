@@ -95,7 +95,6 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
 {
     TakeBack();
     m_taken = {};
-    const bool isAnyRepeated = m_deletions.Repeat(*m_design.GetObject());
     ClientView view = View();
     std::list<Decisions> all;
     for (const DecisionDocument& document : m_waiting)
@@ -124,7 +123,7 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
                 return document.Root().GetChild(type->id->key);
             }))
             former.uids = {}; // may be a million
-    return isAnyDue || isAnyRepeated;
+    return isAnyDue;
 }
 
 static void SaveDecided(ClientView& view, iStorageItem& root)
@@ -316,8 +315,9 @@ void DecisionDocuments::KeepDeletions(const TypeFacts& type, std::int64_t uid)
     Deletions::Deletion* const deletion = m_deletions.WithUID(type, uid);
     if (deletion)
         Taken(!deletion->isFormer).Keep(*deletion);
-    for (const auto& [partType, partUID] : m_deletions.PartsOf(type, uid))
-        KeepDeletions(*partType, partUID);
+    for (const Deletions::Deletion* part : m_deletions.PartsOf(type, uid))
+        if (part->uid)
+            KeepDeletions(*part->type, *part->uid);
     if (deletion)
         Taken(!deletion->isFormer).Leave(*deletion);
 }

@@ -34,15 +34,14 @@ Deletions::Place Deletions::PlaceOf(Deletion& deletion)
     std::string_view name = deletion.name;
     if (deletion.ownerType && StorageTable::Of(*deletion.type).qualifier)
         name.remove_prefix(name.rfind('.') + 1);
-    return {deletion.ownerType, deletion.ownerUID, name, deletion.isVoid, &deletion};
+    return {{deletion.ownerType, deletion.ownerUID}, deletion.type, name, deletion.isVoid, &deletion};
 }
 
 template <class Do> void Deletions::Change(Deletion& deletion, Do change)
 {
-    std::set<Place>& byName = m_types[deletion.type].byName;
-    byName.erase(PlaceOf(deletion));
+    m_places.erase(PlaceOf(deletion));
     change();
-    byName.insert(PlaceOf(deletion));
+    m_places.insert(PlaceOf(deletion));
 }
 
 void Deletions::Register(const TypeFacts& type, const std::string& item, bool isDecided)
@@ -89,11 +88,11 @@ std::vector<ClientObject> Deletions::Called(const TypeFacts& type, const std::st
         relation = table.qualifier;
         within.remove_prefix(dot + 1);
     }
-    const std::set<Place>& byName = m_types[&type].byName;
     const Authorship library(Author::Library); // users may have given the name to others
     for (const ClientObject& owner : owners) {
-        const auto end = byName.lower_bound({owner.type, owner.uid, within, isOwner ? 2 : 1, nullptr});
-        for (auto each = byName.lower_bound({owner.type, owner.uid, within, 0, nullptr}); each != end; ++each)
+        const Number number(owner.type, owner.uid);
+        const auto end = m_places.lower_bound({number, &type, within, isOwner ? 2 : 1, nullptr});
+        for (auto each = m_places.lower_bound({number, &type, within, 0, nullptr}); each != end; ++each)
             if (const auto uid = std::get<Deletion*>(*each)->uid)
                 called.push_back(FindClientObject(&type, *uid, design));
         const iDBObject* const holder = owner.type ? owner.object : &design;
@@ -132,17 +131,15 @@ SYS_String Deletions::NameOf(const ClientObject& object, const iDatabase& design
 
 bool Deletions::Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner)
 {
-    const TypeFacts* const ownerType = owner ? TypeOf(owner->GetTypeID()->id) : nullptr;
-    const std::int64_t ownerUID = owner ? SavedUID(*owner).value_or(-1) : -1;
-    const std::set<Place>& byName = m_types[&type].byName;
-    const auto first = byName.lower_bound({ownerType, ownerUID, name, 0, nullptr});
-    return first != byName.end() && *first < Place(ownerType, ownerUID, name, 1, nullptr);
+    const Number number(owner ? TypeOf(owner->GetTypeID()->id) : nullptr, owner ? SavedUID(*owner).value_or(-1) : -1);
+    const auto first = m_places.lower_bound({number, &type, name, 0, nullptr});
+    return first != m_places.end() && *first < Place(number, &type, name, 1, nullptr);
 }
 
 void Deletions::Clear()
 {
     m_types.clear();
-    m_parts.clear();
+    m_places.clear();
 }
 
 void Deletions::KeepItemsOf(const iDBObject& object)
@@ -167,7 +164,7 @@ void Deletions::Follow(iDBObject& object)
     }
 }
 
-bool Deletions::Repeat(const iDatabase& design)
+void Deletions::Repeat(const iDatabase& design)
 {
     std::vector<cHandle> again;
     for (const TypeFacts* type : AllTypes)
@@ -177,25 +174,23 @@ bool Deletions::Repeat(const iDatabase& design)
     for (const cHandle& object : again)
         if (object.IsValid()) // it may have gone with another one
             object.GetHandle()->Delete();
-    return !again.empty();
 }
 
-std::vector<Deletions::Number> Deletions::PartsOf(const TypeFacts& type, std::int64_t uid) const
+std::vector<Deletions::Deletion*> Deletions::PartsOf(const TypeFacts& type, std::int64_t uid) const
 {
-    std::vector<Number> parts;
-    const Number owner{&type, uid};
-    for (auto part = m_parts.lower_bound({owner, {}}); part != m_parts.end() && part->first == owner; ++part)
-        parts.push_back(part->second);
+    std::vector<Deletion*> parts;
+    const Number owner(&type, uid);
+    for (auto part = m_places.lower_bound({owner, nullptr, {}, 0, nullptr});
+         part != m_places.end() && std::get<Number>(*part) == owner; ++part)
+        parts.push_back(std::get<Deletion*>(*part));
     return parts;
 }
 
-bool Deletions::StaysAway(const TypeFacts& type, std::int64_t uid) const
+bool Deletions::StaysAway(const TypeFacts& type, std::int64_t uid)
 {
-    const auto known = m_types.find(&type);
-    if (known == m_types.end())
-        return false;
-    const auto row = known->second.away.find(std::uint64_t(uid) / 64);
-    return row != known->second.away.end() && row->second[std::uint64_t(uid) % 64];
+    const auto& away = m_types[&type].away;
+    const auto row = away.find(std::uint64_t(uid) / 64);
+    return row != away.end() && row->second[std::uint64_t(uid) % 64];
 }
 
 void Deletions::SetAway(const TypeFacts& type, std::int64_t uid, bool isAway)
@@ -225,7 +220,7 @@ void Deletions::Enter(iDBObject& object)
     std::string item = last.empty() ? PathOf(table, object) : std::string(last);
     OfOneType& known = m_types[&table.type];
     if (Deletion* const former = uid ? WithUID(table.type, *uid) : nullptr) { // a client has sent it again since
-        known.byName.erase(PlaceOf(*former));
+        m_places.erase(PlaceOf(*former));
         known.items.erase(known.byUID[*uid]);
     }
     const bool followsAnother = Authorship::Present() == Author::Nobody;
@@ -239,15 +234,12 @@ void Deletions::Enter(iDBObject& object)
     if (uid)
         known.byUID[*uid] = item;
     const ClientObject owner = ClientOwnerOf(table, object);
-    if (uid && owner.type)
-        m_parts.insert({{owner.type, owner.uid}, {&table.type, *uid}});
     const Deletion entered{
         .type = &table.type,
         .name = name.c_str(),
         .uid = uid,
         .ownerType = owner.type,
         .ownerUID = owner.uid,
-        .isDecided = isKnown || IsInherited(object),
         .wasSent = IsUIDLocked(object),
         .isVoid = followsAnother,
         .isFormer = Authorship::Present() == Author::Document,

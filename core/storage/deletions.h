@@ -53,21 +53,20 @@ public:
     void Follow(iDBObject& object);
     // Once clients take it away, too, its UID is free.
     void Free(const TypeFacts& type, std::int64_t uid) { SetAway(type, uid, false); }
-    // Those of former sessions, of what clients have sent again. Answers whether there was any.
-    bool Repeat(const qor_ns::SDBAIF::iDatabase& design);
+    // Those of former sessions, of what clients have sent again.
+    void Repeat(const qor_ns::SDBAIF::iDatabase& design);
     void Clear();
 
     // While clients only name the object.
-    bool StaysAway(const TypeFacts& type, std::int64_t uid) const;
+    bool StaysAway(const TypeFacts& type, std::int64_t uid);
     const Items& Of(const TypeFacts& type) { return m_types[&type].items; }
     // Whether an object that was deleted had the item. What the end of a load takes away nobody has decided.
     bool HadItem(const TypeFacts& type, const std::string& item) { return m_types[&type].formerItems.contains(item); }
     bool HasAny(const TypeFacts& type);
     // Null when there is none.
     Deletion* WithUID(const TypeFacts& type, std::int64_t uid);
-    using Number = std::pair<const TypeFacts*, std::int64_t>; // the UID that clients have given an object of the type
     // What was deleted of the parts of an object.
-    std::vector<Number> PartsOf(const TypeFacts& type, std::int64_t uid) const;
+    std::vector<Deletion*> PartsOf(const TypeFacts& type, std::int64_t uid) const;
     // Null also while the object is there.
     const Deletion* Find(const ClientObject& object)
     {
@@ -85,12 +84,12 @@ public:
     bool Holds(const TypeFacts& type, const SYS_String& name, const iDBObject* owner);
 
 private:
-    // The owner, the name within it, and whether the deletion is void.
-    using Place = std::tuple<const TypeFacts*, std::int64_t, std::string_view, int, Deletion*>;
+    using Number = std::pair<const TypeFacts*, std::int64_t>; // the UID that clients have given an object of the type
+    // The owner, the type, the name within the owner, and whether the deletion is void.
+    using Place = std::tuple<Number, const TypeFacts*, std::string_view, int, Deletion*>;
     static Place PlaceOf(Deletion& deletion);
     struct OfOneType {
         Items items;
-        std::set<Place> byName;                              // those that aren't void first
         std::unordered_map<std::int64_t, std::string> byUID; // maybe those of former ones, too
         std::unordered_set<std::string> formerItems;
         std::unordered_map<std::uint64_t, std::bitset<64>> away; // UIDs, 64 in a row
@@ -103,7 +102,7 @@ private:
                                      const qor_ns::SDBAIF::iDatabase& design, bool isOwner);
 
     std::unordered_map<const TypeFacts*, OfOneType> m_types;
-    std::set<std::pair<Number, Number>> m_parts; // each behind its owner
+    std::set<Place> m_places; // of all. Those that aren't void stand first
 };
 
 } // namespace sdb

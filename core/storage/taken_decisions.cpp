@@ -25,11 +25,6 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
     NumberSections();
 }
 
-void TakenDecisions::Leave(iDBObject& object)
-{
-    m_items.Leave(object);
-}
-
 void TakenDecisions::Keep(Deletions::Deletion& deletion)
 {
     const auto uid = deletion.uid;

@@ -17,7 +17,7 @@ public:
 
     // While the object is still whole: what belongs to it, or lists it, tells of it only now.
     void KeepWithOthers(iDBObject& object);
-    void Leave(iDBObject& object);
+    void Leave(iDBObject& object) { m_items.Leave(object); }
     // An object that the host has deleted. It leaves after its parts, which tell of it.
     void Keep(Deletions::Deletion& deletion);
     void Leave(Deletions::Deletion& deletion);

@@ -15,9 +15,11 @@ template <class Visit> void ClientView::ForKnown(const TypeFacts& type, Visit vi
 {
     const iDatabase& root = *design.GetObject();
     const StorageTable& table = StorageTable::Of(type);
+    const std::int64_t latest = isOfLastLoad ? former[&type].latest : 0;
     ForChildren(root, type.id, [&](iDBObject& object) {
-        visit(ClientNameOf(table, object), ClientOwnerOf(table, object),
-              IsKnownToClients(object) ? ClientUIDOf(object) : std::nullopt, Known{0, &object, !IsOwn(object)});
+        if (!latest || object.GetCreationNumber() <= latest)
+            visit(ClientNameOf(table, object), ClientOwnerOf(table, object),
+                  IsKnownToClients(object) ? ClientUIDOf(object) : std::nullopt, Known{0, &object, !IsOwn(object)});
     });
     for (const auto& [item, deletion] : deletions.Of(type))
         if (deletion.isDecided && !IsOwnKey(deletion.key) && !deletion.SentAgain(root))

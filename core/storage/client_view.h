@@ -16,6 +16,7 @@ namespace sdb {
 struct FormerNumbering {
     SYS_String checksum;
     UIDList uids;
+    std::int64_t latest = 0; // the number of the latest object at the end of the last load
 };
 using FormerNumberings = std::unordered_map<const TypeFacts*, FormerNumbering>;
 
@@ -60,6 +61,7 @@ public:
     OwnKeys& ownKeys;
     FormerNumberings& former;                    // a design from files alone still has them
     std::unordered_set<const iDBObject*> doomed; // a document that is being loaded deletes them
+    bool isOfLastLoad = false;                   // without what has come since
     // What clients have taken away since the view began, by UID.
     std::unordered_map<const TypeFacts*, std::unordered_map<std::int64_t, Deletions::Deletion>> gone;
 

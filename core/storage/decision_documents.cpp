@@ -118,11 +118,15 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
     m_waiting.swap(rests);
     for (const auto& [type, uids] : std::exchange(m_saved, {}))
         m_former[type].uids = uids;
-    for (auto& [type, former] : m_former)
-        if (std::ranges::none_of(m_waiting, [type = type](const DecisionDocument& document) {
+    for (const TypeFacts* type : AllTypes) {
+        FormerNumbering& former = m_former[type];
+        const iDBObject* const last = m_design.GetObject()->GetChild(type->id, m_design.GetCount(type->id) - 1);
+        former.latest = last ? last->GetCreationNumber() : 0;
+        if (std::ranges::none_of(m_waiting, [type](const DecisionDocument& document) {
                 return document.Root().GetChild(type->id->key);
             }))
             former.uids = {}; // may be a million
+    }
     return isAnyDue;
 }
 
@@ -294,7 +298,9 @@ TakenDecisions& DecisionDocuments::Taken(bool isOfThisSession)
     std::unique_ptr<TakenDecisions>& taken = m_taken[isOfThisSession];
     if (!taken) {
         m_waiting.emplace_front().isOfThisSession = isOfThisSession;
-        taken = std::make_unique<TakenDecisions>(View(), m_waiting.front());
+        ClientView view = View();
+        view.isOfLastLoad = true; // a client may draw a part anew before it takes the old one away
+        taken = std::make_unique<TakenDecisions>(view, m_waiting.front());
     }
     return *taken;
 }

@@ -52,6 +52,8 @@ public:
     virtual void GetName(SYS_String& name) const { name.clear(); }
     // The lowest n from 1 on for which no other object of the type is named "<name>_(n)".
     virtual std::int64_t GetFreeNumber(const SYS_String& /*name*/) const { return 0; }
+    // From 1 on, and never the same for two objects of the type until the design is cleared.
+    virtual std::int64_t GetCreationNumber() const { return 0; }
     virtual void Delete() {}
     // Whether the host and its users have made the object. All others come from a client, or from what the library has
     // derived.

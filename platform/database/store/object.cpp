@@ -139,6 +139,11 @@ std::int64_t Object::GetFreeNumber(const SYS_String& name) const
     return GetPopulation().Numbers().LowestFree(GetPopulation().Names(), name, *this);
 }
 
+std::int64_t Object::GetCreationNumber() const
+{
+    return GetPopulation().CreationNumberOf(*this);
+}
+
 void Object::Delete()
 {
     In().DeleteWithFollowers(*this);

@@ -136,6 +136,7 @@ public:
     bool SetUID(std::int64_t uid) override;
     void GetName(SYS_String& name) const override;
     std::int64_t GetFreeNumber(const SYS_String& name) const override;
+    std::int64_t GetCreationNumber() const override;
     void Delete() override;
     bool IsMadeByHost() const override { return Is(MadeByHost); }
     void SetMadeByHost(bool isMade) override { Mark(MadeByHost, isMade); }

@@ -478,6 +478,36 @@ TEST(Decisions, StayWithALayerThatIsMissingForALoad)
     }
 }
 
+// Whichever comes first, the new part or the end of the old one. Where UIDs last, one that has been there under
+// another name takes over nothing.
+TEST(Decisions, StayWithPartsThatAreDrawnAgain)
+{
+    const Update renamed{Uid<DVQ_BeoComponent>(2), {Name("R1")}};
+    for (const int way : {0, 1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 15}) {
+        const bool areLasting = way & 1, isNewFirst = way & 2, isSavedBefore = way & 4, isRenamed = way & 8;
+        SCOPED_TRACE(testing::Message() << (areLasting ? "lasting UIDs, " : "") << (isNewFirst ? "new first, " : "")
+                                        << (isSavedBefore ? "saved before, " : "") << (isRenamed ? "renamed" : ""));
+        Sessions::Board board = Part(1), drawn = Part(2);
+        std::ranges::copy(Part(3), std::back_inserter(board));
+        if (isRenamed)
+            std::ranges::copy(drawn, std::back_inserter(board));
+        drawn[0] = renamed;
+        Sessions sessions(areLasting);
+        sessions.Begin(board).Get<DVQ_BeoComponent>(1).SetModelID("mine");
+        if (isSavedBefore)
+            sessions.Save();
+        if (isNewFirst)
+            std::ranges::for_each(drawn, [&](const Update& update) { sessions.design->Receive(update); });
+        for (const Update& old : Part(1))
+            sessions.design->OnDeleteObject(old.object);
+        sessions.Receive(drawn);
+        const std::string model = areLasting && isRenamed ? "" : "mine";
+        EXPECT_EQ(model, sessions.design->Get<DVQ_BeoComponent>(2).GetModelID());
+        sessions.Save();
+        EXPECT_EQ(model, sessions.Begin(drawn).Get<DVQ_BeoComponent>(2).GetModelID()) << "the next session";
+    }
+}
+
 TEST(Decisions, KnowTheTakenPlaceOfAPartAmongItsNamesakes)
 {
     const Sessions::Board board{{Uid<DVQ_GoHazardRule>(1), {Name("Spacing")}},

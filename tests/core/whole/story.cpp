@@ -5,7 +5,11 @@
 using client::Design;
 using qor_ns::SCL::cStorageTree;
 
-Story::Story(unsigned seed) : m_chance(seed), m_steps(seed % 8 + 1), m_client(4 * m_steps, m_chance) {}
+Story::Story(unsigned seed) : m_chance(seed), m_steps(seed % 8 + 1), m_client(4 * m_steps, m_chance)
+{
+    for (const char* name : {"SO8", "QFP"})
+        m_imported.push_back({&Package, name, m_chance.NewText("o")});
+}
 
 void Story::Open()
 {
@@ -25,6 +29,9 @@ void Story::Open()
     }
     RememberLasting();
 
+    const bool hasImport = !m_isFromFiles, isImportLate = m_chance.Below(2);
+    if (hasImport && !isImportLate)
+        Import();
     std::vector<int> first, later;
     for (const Sender sender : {Sender::Layout, Sender::Verification, Sender::Constraints, Sender::Schematic})
         if (m_host != Reader && !m_there.contains(sender) && m_chance.Below(4))
@@ -37,6 +44,8 @@ void Story::Open()
     m_decided.Apply(m_sent);
     m_design->OnEndLoad();
     text += "\n  later: ";
+    if (hasImport && isImportLate)
+        Import();
     Send(later);
     m_decided.Apply(m_sent);
     const bool isQuiet = m_host == Receiver || m_chance.Below(2);

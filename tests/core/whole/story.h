@@ -73,6 +73,8 @@ private:
     void DeleteOwn(const std::shared_ptr<OwnThing>& own);
     void ForgetOwn(const std::shared_ptr<OwnThing>& own);
     void RememberOwn();
+    // Those that the host makes anew in each session that begins with a board.
+    void Import();
 
     // What no story tries, since the pages tell users of it.
     bool IsTooEarly(const Decision& decision) const;                // before the first load has ended
@@ -97,6 +99,7 @@ private:
     Decided m_decidedBefore; // this session
     Host m_host = Host::Editor;
     std::vector<std::shared_ptr<OwnThing>> m_own;
+    std::vector<OwnThing> m_imported;
     std::set<Sender> m_there;
     RandomBoard m_sent; // in this session
     bool m_isFromFiles = false;

@@ -88,6 +88,15 @@ bool Story::IsNameTaken(const OwnThing& own, const client::Design& design)
 
 bool Story::IsWholeInFiles() const
 {
+    // A board that is saved alone doesn't tell whether UIDs still mean the same.
+    if (m_host == Host::Receiver && std::ranges::any_of(m_decidedBefore.All(), [](const Decision& each) {
+            const auto isOneOfSeveral = [&](int number) {
+                const Thing& thing = each.then->things.at(number);
+                return each.then->Called(*thing.sort, thing.name, thing.owner).size() > 1;
+            };
+            return each.then && (isOneOfSeveral(each.thing) || (each.target && isOneOfSeveral(each.target)));
+        }))
+        return false;
     // Of what was taken back, a file knows nothing.
     return !m_decided.HasRestored() && !m_decided.HasHomeless(m_sent) &&
            std::ranges::none_of(m_sent.things, [](const auto& each) { return each.second.name.empty(); });

@@ -1,6 +1,7 @@
 // What users do with things of their own.
 
 #include "schema/common/children.h"
+#include "schema/models/PkgModel.h"
 #include "tests/core/whole/places.h"
 #include "tests/core/whole/story.h"
 
@@ -49,9 +50,13 @@ void Story::MakeOwn(const Sort& sort, const std::string& name, const Own& owner,
     RenameOwn(*own, name);
 }
 
-// For another one, since without a value only the name tells two apart.
+// For another one, since without a value only the name tells two apart. What is imported keeps its name, which tells it
+// from a new one in the next session.
 bool Story::IsReserved(const OwnThing& own, const std::string& name) const
 {
+    for (const OwnThing& imported : m_imported)
+        if (own.sort == imported.sort && (own.value == imported.value || name == imported.name))
+            return true;
     return !own.sort->value && std::ranges::any_of(m_own, [&](const auto& each) {
         return each->sort == own.sort && each->ShortName() == name;
     });
@@ -123,6 +128,8 @@ void Story::MoveOwn(const Own& own)
 // A new one may take its name.
 void Story::DeleteOwn(const Own& own)
 {
+    if (m_isFromFiles && std::ranges::count(m_imported, own->value, &OwnThing::value)) // stays away or comes again
+        return;
     text += "deletes " + own->Tell() + "; ";
     AnyHandle object = Find(*own, *m_design);
     DeleteWithAttributes(object);
@@ -152,4 +159,14 @@ void Story::RememberOwn()
             EXPECT_EQ(shortName, own->ShortName()) << text;
             own->isBeside |= !own->isPlaced && m_decided.HasNamesake(*own, m_sent);
         }
+}
+
+void Story::Import()
+{
+    for (const OwnThing& imported : m_imported) {
+        if (DVQ_PkgModel known; !known.GetByName(m_design.get(), imported.name.c_str()))
+            Make(imported, *m_design);
+        if (std::ranges::none_of(m_own, [&](const Own& own) { return own->value == imported.value; }))
+            m_own.push_back(std::make_shared<OwnThing>(imported));
+    }
 }

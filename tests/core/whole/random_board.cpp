@@ -1,6 +1,7 @@
 #include "tests/core/whole/random_board.h"
 
 #include "core/default_stackup.h"
+#include "platform/database/author.h"
 #include "schema/board/BeoComponent.h"
 #include "schema/board/BeoDiffPair.h"
 #include "schema/board/BeoLayer.h"
@@ -87,6 +88,8 @@ std::string RandomBoard::Tell(int number) const
 void RandomBoard::Send(int number, Design& to) const
 {
     const Thing& thing = things.at(number);
+    if (IsFromTool(number))
+        return MakeAsTool(thing, to);
     Update update{Uid(number)};
     const auto text = [&](const char* property, const std::string& value) {
         if (const std::int16_t code = property ? thing.sort->type.Property(property)->code : -1; code >= 0)
@@ -104,4 +107,17 @@ void RandomBoard::Send(int number, Design& to) const
         update.calls.push_back(
             Calling(&DVQ_InputInterface::OnSetAttributeBool, thing.sort->type.CodeOf("Placed"), !thing.isUnplaced));
     to.Receive(update);
+}
+
+void RandomBoard::MakeAsTool(const Thing& thing, const Design& in) const
+{
+    const qor_ns::SDBAIF::Authorship tool(qor_ns::SDBAIF::Author::Client);
+    DVQ_GoHazardData finding;
+    if (finding.GetByUID(thing.uid, &in))
+        return;
+    finding.Create(&in);
+    finding.SetName(thing.name);
+    finding.SetUID(thing.uid);
+    if (DVQ_GoHazardRule rule; thing.place && rule.GetByUID(Uid(thing.place).id, &in))
+        rule.IncludeGoHazardData(finding);
 }

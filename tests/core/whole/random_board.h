@@ -54,4 +54,9 @@ struct RandomBoard {
     std::string Tell(int number) const;
 
     void Send(int number, client::Design& to) const;
+    // Every second finding comes from a tool inside the host, which says nothing more of one that is there.
+    bool IsFromTool(int number) const { return things.at(number).sort == &Finding && number % 2 == 0; }
+
+private:
+    void MakeAsTool(const Thing& thing, const client::Design& in) const;
 };

@@ -102,7 +102,8 @@ void Story::Begin(Sender sender, std::vector<int>& first, std::vector<int>& late
             if (thing.sort == sort && sort->sender == sender && m_client.board.IsToSend(number)) {
                 const bool isWhole = !thing.owner || m_client.board.IsPlaced(number); // else it goes with its component
                 const bool isChosen = isWhole && !BoardClient::IsFirstPin(number) && m_chance.Below(2);
-                if (turn == Late || (turn == Partly && (isChosen || late.contains(thing.owner))))
+                const bool isToolLate = m_client.board.IsFromTool(number) && late.contains(thing.place);
+                if (turn == Late || (turn == Partly && (isChosen || isToolLate || late.contains(thing.owner))))
                     late.insert(number);
                 (late.contains(number) ? later : first).push_back(number);
             }
@@ -114,6 +115,7 @@ void Story::Send(std::vector<int> numbers)
         if (!BoardClient::IsFirstPin(number))
             text += m_client.board.Tell(number) + ", ";
     m_chance.Shuffle(numbers);
+    std::ranges::stable_partition(numbers, [&](int number) { return !m_client.board.IsFromTool(number); });
     for (const int number : numbers) {
         m_client.board.Send(number, *m_design);
         if (!m_client.board.IsPlaced(number))

@@ -38,6 +38,8 @@ bool Story::LeavesTraces(int number, const RandomBoard& before) const
     const Thing& thing = isThere ? now->second : before.things.at(number);
     if (thing.sort == &Signal || !m_there.contains(thing.sort->sender)) // its electrical net stays
         return true;
+    if (isThere && m_sent.things.contains(number) && m_sent.IsFromTool(number))
+        return true;
     // It would make the component anew that the end of a load has deleted.
     if (isThere && !m_client.board.IsPlaced(number) && !thing.isUnplaced)
         return true;

@@ -64,7 +64,7 @@ public:
 
     void Change()
     {
-        switch (Below(11)) {
+        switch (Below(12)) {
         case 0:
             return InsertLayer();
         case 1:
@@ -75,6 +75,10 @@ public:
             return std::swap(m_layers[AnyLayer()].name, m_layers[AnyLayer()].name);
         case 4:
             return void(m_layers[AnyLayer()].name = "Renamed " + std::to_string(++m_lastId));
+        case 11: // one that has been inserted takes the name of the next one, and so on
+            for (int place = 0; Layer & layer : m_layers)
+                layer.name = "L" + std::to_string(++place);
+            return;
         case 5: // U1 to U4 become U2 to U5
             for (Component& component : m_components)
                 ++component.number;
@@ -107,8 +111,9 @@ public:
             updates.push_back({Uid<DVQ_BeoNet>(id), {Named("N" + std::to_string(id))}});
         for (const int id : {1, 2}) {
             updates.push_back({Uid<DVQ_BeoCell>(id), {Named(id == 1 ? "SO4" : "HDR"), Long(2054, 8 + id)}});
-            updates.push_back({Uid<DVQ_BeoCellPlacementOutline>(id),
-                               {Parent(Uid<DVQ_BeoCell>(id)), Box(id == 1 ? 7 : 6, -10, 10 * id)}});
+            for (const int layer : {6, 7})
+                updates.push_back({Uid<DVQ_BeoCellPlacementOutline>(10 * id + layer),
+                                   {Parent(Uid<DVQ_BeoCell>(id)), Box(layer, -10, layer * id)}});
         }
         for (const Component& component : m_components)
             AddTo(updates, component);

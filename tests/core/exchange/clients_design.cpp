@@ -1,11 +1,27 @@
 #include "tests/core/exchange/clients_design.h"
 
 #include "platform/database/uid.h"
+#include "schema/common/any_handle.h"
+#include "schema/common/storage/table.h"
 
 using namespace client;
 using qor_ns::SDBAIF::Author;
 using qor_ns::SDBAIF::Authorship;
 using sdb::ExchangeTable;
+
+namespace {
+
+const sdb::TypeFacts& TypeOf(DVQ_UID uid)
+{
+    return ExchangeTable::Of(uid.type)->Type();
+}
+
+bool IsNamed(sdb::iDBObject& object)
+{
+    return !sdb::StorageTable::Of(object).NameOf(object).empty();
+}
+
+} // namespace
 
 void ClientsDesign::StartLoad(Design& of)
 {
@@ -24,10 +40,13 @@ void ClientsDesign::Make(Object& object, bool isOnlyNamed)
     object.number = ++m_lastNumber;
 }
 
-void ClientsDesign::TakeAway(DVQ_UID object)
+void ClientsDesign::TakeAway(DVQ_UID uid)
 {
-    m_objects[object] = {};
-    std::erase_if(m_relations, [&](const Relation& each) { return each.parent == object || each.child == object; });
+    Object& object = m_objects[uid];
+    const Object former = std::exchange(object, {});
+    for (const auto& [property, decision] : former.decided)
+        object.decided[property] = decision.isWaiting ? decision : Decision{decision.value, true, former.isNamed};
+    std::erase_if(m_relations, [&](const Relation& each) { return each.parent == uid || each.child == uid; });
 }
 
 void ClientsDesign::DeleteAsHost(DVQ_UID object)
@@ -36,11 +55,23 @@ void ClientsDesign::DeleteAsHost(DVQ_UID object)
     m_objects[object].wasDeletedByHost = true;
 }
 
+void ClientsDesign::Decide(DVQ_UID object, const sdb::PropertyFacts& property, const sdb::Value& value)
+{
+    m_objects[object].decided[&property] = {value};
+}
+
 void ClientsDesign::Follow(const Design& design)
 {
     for (const auto& [uid, object] : m_objects)
         if (object.isThere && !design.Find(uid))
             TakeAway(uid);
+    for (auto& [uid, object] : m_objects)
+        if (object.isThere) {
+            object.isNamed = IsNamed(*design.Find(uid));
+            for (auto& [property, decision] : object.decided)
+                if (object.isNamed || !decision.awaitsName)
+                    decision = {decision.value};
+        }
 }
 
 void ClientsDesign::Send(DVQ_UID uid, const std::map<int, Call>& values)
@@ -48,8 +79,10 @@ void ClientsDesign::Send(DVQ_UID uid, const std::map<int, Call>& values)
     Object& object = m_objects[uid];
     Make(object, false);
     object.isSent = true;
-    for (const auto& [code, call] : values)
+    for (const auto& [code, call] : values) {
         object.values[code] = call;
+        object.isNamed |= code / 100 == 53;
+    }
 }
 
 void ClientsDesign::Relate(DVQ_UID parent, DVQ_UID child, Way way)
@@ -73,6 +106,12 @@ bool ClientsDesign::IsThere(DVQ_UID object) const
     return known != m_objects.end() && known->second.isThere;
 }
 
+bool ClientsDesign::IsDecided(DVQ_UID object) const
+{
+    const auto known = m_objects.find(object);
+    return known != m_objects.end() && !known->second.decided.empty();
+}
+
 bool ClientsDesign::HasParent(DVQ_UID child) const
 {
     return std::ranges::count(m_relations, child, &Relation::child);
@@ -90,7 +129,7 @@ std::unique_ptr<Design> ClientsDesign::New() const
     for (const auto& [number, uid] : inOrder) {
         const Object& object = m_objects.at(uid);
         if (object.wasOnlyNamed) {
-            sdb::iDBObject* const made = design->GetObject()->Create(ExchangeTable::Of(uid.type)->Type().id);
+            sdb::iDBObject* const made = design->GetObject()->Create(TypeOf(uid).id);
             made->SetUID(uid.id);
             qor_ns::SDBAIF::LockUID(made);
         }
@@ -104,6 +143,13 @@ std::unique_ptr<Design> ClientsDesign::New() const
     for (const Relation& each : m_relations)
         if (IsThere(each.parent) && IsThere(each.child))
             design->Receive(client::Relation(each.parent, each.child, each.way));
+    design->OnEndLoad();
+    const Authorship user(Author::Host);
+    for (const auto& [uid, object] : m_objects)
+        if (sdb::iDBObject* const found = object.isThere ? design->Find(uid) : nullptr)
+            for (const auto& [property, decision] : object.decided)
+                if (!decision.awaitsName || IsNamed(*found))
+                    sdb::AnyHandle(TypeOf(uid), found).SetValue(*property, decision.value);
     design->OnEndLoad();
     return design;
 }

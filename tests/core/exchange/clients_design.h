@@ -5,8 +5,8 @@
 #include <map>
 #include <memory>
 
-// What clients have said of a design, as far as it still holds. A relation to an object that the host has deleted holds
-// once that is sent again.
+// What clients have said of a design and users have decided, as far as it still holds. A relation to an object that the
+// host has deleted holds once that is sent again.
 class ClientsDesign {
 public:
     // Each load begins with three layers of copper.
@@ -16,22 +16,32 @@ public:
     void Relate(DVQ_UID parent, DVQ_UID child, client::Way way);
     void TakeAway(DVQ_UID object);
     void DeleteAsHost(DVQ_UID object);
+    // A user gives a value to an object that is there. It lasts while clients take the object away and send it again.
+    void Decide(DVQ_UID object, const sdb::PropertyFacts& property, const sdb::Value& value);
     // The end of a load has deleted what isn't there.
     void Follow(const client::Design& design);
 
     bool IsThere(DVQ_UID object) const;
+    bool IsDecided(DVQ_UID object) const;
     bool HasParent(DVQ_UID child) const;
     // Sends all that is there to a new design, and completes it.
     std::unique_ptr<client::Design> New() const;
 
 private:
+    struct Decision {
+        sdb::Value value;
+        bool isWaiting = false;
+        bool awaitsName = false; // since the object that went had one
+    };
     struct Object {
         bool isThere = false;
         bool wasDeletedByHost = false; // and is only named since
         bool wasOnlyNamed = false;     // when it was made
         bool isSent = false;
         int number = 0; // the first object of a type may be another one than the others
-        std::map<int, client::Call> values;
+        std::map<int, client::Call> values = {};
+        std::map<const sdb::PropertyFacts*, Decision> decided = {};
+        bool isNamed = false;
     };
     struct Relation {
         DVQ_UID parent, child;

@@ -1,5 +1,6 @@
 // A host runs for days. Clients send objects, move them, take them away and send them again, and the host deletes
-// anything in between. Whenever a load ends, the design equals a new one that was sent only what is there.
+// anything in between. Whenever a load ends, the design equals a new one that was sent only what is there, with what
+// users have decided.
 
 #include "platform/database/author.h"
 #include "schema/board/BeoCellPin.h"
@@ -13,6 +14,8 @@
 #include "schema/board/BeoTieleg.h"
 #include "schema/board/BeoTrace.h"
 #include "schema/commands/CoSelect.h"
+#include "schema/common/any_handle.h"
+#include "schema/common/storage/table.h"
 #include "schema/general/GoObjectReference.h"
 #include "schema/schematic/FeoProperty.h"
 #include "schema/verification/GoHazardData.h"
@@ -98,6 +101,17 @@ bool IsSent(const TypeFacts& parent, const TypeFacts& child)
            &parent != &SDB_BeoCellPin::Facts && &parent != &SDB_BeoTieleg::Facts;
 }
 
+// Clients may send the others, or what these follow from, over the user's value.
+bool IsDecided(const TypeFacts& type, const sdb::PropertyFacts& property)
+{
+    static const std::set<const sdb::DBUID*> following{
+        &SchemaIds::DBUID_BeoPin_PinType,         &SchemaIds::DBUID_BeoComponent_Embedded,
+        &SchemaIds::DBUID_BeoHole_DrillSize,      &SchemaIds::DBUID_CsoPhyNet_SupplyVoltageProvided,
+        &SchemaIds::DBUID_GoHazardData_Completed, &SchemaIds::DBUID_GoHazardRule_Group};
+    return sdb::StorageTable::Of(type).comesBack && property.code < 0 && property.isStored && property.hasItem &&
+           property.hasSetter && !std::string_view(property.name).ends_with("Name") && !following.contains(property.id);
+}
+
 class Story {
 public:
     // Without some of its events. The others stay as they are.
@@ -123,6 +137,7 @@ public:
     std::string Play()
     {
         std::string differences;
+        m_design.SetLastingUIDs(true);
         ClientsDesign::StartLoad(m_design);
         for (int load = 1; load <= 8 && differences.empty(); ++load) {
             for (int steps = 1 + Chance(m_seed + load).Below(10); steps > 0; --steps)
@@ -160,6 +175,9 @@ private:
         const auto expected = m_clients.New();
         m_clients.Follow(*expected);
         const std::string differences = Differences(Compared(*expected), Compared(m_design));
+        for (int decisions = m_chance.Below(5); decisions > 0; --decisions)
+            if (const DVQ_UID object = Any(); Happens())
+                Decide(object);
         ClientsDesign::StartLoad(m_design);
         return differences;
     }
@@ -193,9 +211,17 @@ private:
     // What it has given its owners stays when it goes or moves.
     static bool IsProperty(DVQ_UID object) { return &TypeOf(object) == &SDB_FeoProperty::Facts; }
 
+    // They would go with it.
+    bool HasDecisions(DVQ_UID object) const
+    {
+        const auto isDecidedPin = [&](int uid) { return m_clients.IsDecided(Uid<DVQ_BeoPin>(uid)); };
+        return m_clients.IsDecided(object) ||
+               (&TypeOf(object) == &SDB_BeoComponent::Facts && (isDecidedPin(1) || isDecidedPin(2) || isDecidedPin(3)));
+    }
+
     void Delete(DVQ_UID object)
     {
-        if (!m_clients.IsThere(object) || IsLastPin(object) || IsProperty(object))
+        if (!m_clients.IsThere(object) || HasDecisions(object) || IsLastPin(object) || IsProperty(object))
             return;
         if (&TypeOf(object) == &SDB_CoSelect::Facts) // it has read the command
             for (DVQ_GoObjectReference each; m_design.Get<DVQ_CoSelect>(object.id).GetNextGoObjectReference(&each);) {
@@ -207,6 +233,29 @@ private:
         text += "the host deletes " + Tell(object) + '\n';
         m_design.Find(object)->Delete();
         m_clients.DeleteAsHost(object);
+    }
+
+    // All of them have one path, by which a pin that is drawn again is found.
+    bool IsPinWithoutName(DVQ_UID object) const
+    {
+        return &TypeOf(object) == &SDB_BeoPin::Facts &&
+               !m_design.Get<DVQ_BeoPin>(object.id).GetShortName().starts_with("text");
+    }
+
+    void Decide(DVQ_UID object)
+    {
+        const TypeFacts& type = TypeOf(object);
+        std::vector<const sdb::PropertyFacts*> all;
+        for (const sdb::PropertyFacts& each : type.properties)
+            if (IsDecided(type, each))
+                all.push_back(&each);
+        if (!m_clients.IsThere(object) || all.empty() || IsPinWithoutName(object))
+            return;
+        const sdb::PropertyFacts& property = *all[m_chance.Below(int(all.size()))];
+        const sdb::Value value = OtherValue(property, InitialValue(type, property), 10 * int(object.id) + 5);
+        text += "a user decides on " + Tell(object) + ": " + property.name + '\n';
+        sdb::AnyHandle(type, m_design.Find(object)).SetValue(property, value);
+        m_clients.Decide(object, property, value);
     }
 
     // A tool in the host has findings of its own.

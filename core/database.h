@@ -82,8 +82,6 @@ public:
     void SaveDeleted(const DBUID* type, qor_ns::SCL::iStorageItem* root) const;
 
 protected:
-    // What users have deleted in former sessions and clients have sent again.
-    void DeleteAgain();
     // Answers whether there is something now that a loaded decision had been waiting for.
     bool LoadWaiting();
 

@@ -9,7 +9,6 @@ int DVQ_Database::OnEndLoad()
         return 0;
     // Listeners may change anything, so they hear of it only when all is complete.
     GetObject()->AsOne([&] {
-        DeleteAgain();
         Complete();
         if (LoadWaiting())
             Complete();

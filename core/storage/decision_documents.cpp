@@ -95,6 +95,7 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
 {
     TakeBack();
     m_taken = {};
+    const bool isAnyRepeated = m_deletions.Repeat(*m_design.GetObject()); // by the names that the load has completed
     ClientView view = View();
     std::list<Decisions> all;
     for (const DecisionDocument& document : m_waiting)
@@ -127,7 +128,7 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
             }))
             former.uids = {}; // may be a million
     }
-    return isAnyDue;
+    return isAnyDue || isAnyRepeated;
 }
 
 static void SaveDecided(ClientView& view, iStorageItem& root)

@@ -164,7 +164,7 @@ void Deletions::Follow(iDBObject& object)
     }
 }
 
-void Deletions::Repeat(const iDatabase& design)
+bool Deletions::Repeat(const iDatabase& design)
 {
     std::vector<cHandle> again;
     for (const TypeFacts* type : AllTypes)
@@ -174,6 +174,7 @@ void Deletions::Repeat(const iDatabase& design)
     for (const cHandle& object : again)
         if (object.IsValid()) // it may have gone with another one
             object.GetHandle()->Delete();
+    return !again.empty();
 }
 
 std::vector<Deletions::Deletion*> Deletions::PartsOf(const TypeFacts& type, std::int64_t uid) const

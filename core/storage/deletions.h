@@ -53,8 +53,8 @@ public:
     void Follow(iDBObject& object);
     // Once clients take it away, too, its UID is free.
     void Free(const TypeFacts& type, std::int64_t uid) { SetAway(type, uid, false); }
-    // Those of former sessions, of what clients have sent again.
-    void Repeat(const qor_ns::SDBAIF::iDatabase& design);
+    // Those of former sessions, of what clients have sent again. Answers whether there was any.
+    bool Repeat(const qor_ns::SDBAIF::iDatabase& design);
     void Clear();
 
     // While clients only name the object.

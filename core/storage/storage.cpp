@@ -63,12 +63,6 @@ void SDB_Database::LoadAtOnce(iStorageItem& root)
     CompleteLoad(*this);
 }
 
-void SDB_Database::DeleteAgain()
-{
-    const SDBAIF::Authorship document(SDBAIF::Author::Document);
-    m_storage->deletions.Repeat(*GetObject());
-}
-
 bool SDB_Database::LoadWaiting()
 {
     const SDBAIF::Authorship document(SDBAIF::Author::Document);

@@ -60,8 +60,7 @@ SYS_String DecidedItems::Of(const Deletions::Deletion& deletion)
                                       .key = deletion.key,
                                       .isSent = true,
                                       .owner = deletion.Owner(design),
-                                      .hadNamesakes = deletion.hadNamesakes,
-                                      .isBeside = true}); // one of the host's own takes along none of clients
+                                      .hadNamesakes = deletion.hadNamesakes});
 }
 
 SYS_String DecidedItems::Of(const ClientObject& owner)

@@ -50,8 +50,7 @@ private:
         const SYS_String told = item ? item->GetStringAttribute("key") : SYS_String();
         const SYS_String key = told.empty() ? told : KeyOf(object);
         // What a file has without a key may get one of its own later.
-        const bool areAlike = PathInOwnKey(key).empty() == PathInOwnKey(told).empty();
-        return key.empty() || key == told || !areAlike ? item : nullptr;
+        return key.empty() || key == told || IsOwnKey(key) != IsOwnKey(told) ? item : nullptr;
     }
     bool Take(const std::string& name) { return m_taken.insert(name).second; }
     // Changes tell only some of an object, so none may take over what an inherited document says of a former one.

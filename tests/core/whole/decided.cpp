@@ -173,10 +173,11 @@ void Decided::Restore(const Sort& sort, const std::string& path, const RandomBoa
 
 void Decided::PutWaitingFirst()
 {
-    // A name keeps its turn: that of a pin begins with that of its component, as this was called by then.
+    // A pin's name begins with that of its component, as this was called by then: both keep their turn.
     std::stable_partition(m_all.begin(), m_all.end(), [](const Decision& each) {
         const Sort* const sort = each.then ? each.then->things.at(each.thing).sort : nullptr;
-        return sort && (each.kind != Decision::NewName || (sort != &Pin && sort != &Component));
+        const bool isName = each.kind == Decision::NewName || each.kind == Decision::Move;
+        return sort && !(isName && (sort == &Pin || sort == &Component));
     });
 }
 

@@ -4,8 +4,6 @@
 #include "core/storage/object_item.h"
 #include "platform/database/author.h"
 
-#include <functional>
-
 using namespace qor_ns;
 using namespace qor_ns::SDBAIF;
 
@@ -57,20 +55,25 @@ ClientObject FindClientObject(const TypeFacts* type, std::int64_t uid, const iDa
     return {type, uid, type ? design.GetByUID(type->id, uid) : nullptr};
 }
 
+ClientObject AsClientObject(iDBObject* object)
+{
+    std::int64_t uid = -1;
+    if (object)
+        object->GetUID(uid);
+    return {object ? TypeOf(object->GetTypeID()->id) : nullptr, uid, object};
+}
+
 ClientObject ClientOwnerOf(const StorageTable& table, const iDBObject& object)
 {
     iDBObject* const present = PresentOwnerOf(table, object);
-    std::int64_t uid = -1;
     // Clients know nothing of where one of the host's own is, but the host may have deleted its owner.
     if (int number = 0;
         !(present && !IsKnownToClients(object)) && object.GetProp(&ClientOwnerID(), number, 1) && number) {
+        std::int64_t uid = -1;
         object.GetProp(&ClientOwnerID(), uid);
         return FindClientObject(TypeOf(number), uid, *object.GetDatabase());
     }
-    if (!present)
-        return {};
-    present->GetUID(uid);
-    return {TypeOf(present->GetTypeID()->id), uid, present};
+    return AsClientObject(present);
 }
 
 void SetClientOwner(iDBObject& object, const iDBObject& owner)
@@ -90,16 +93,6 @@ bool HadNamesakes(const StorageTable& table, const iDBObject& object)
     const SYS_String item = IsUIDLocked(object) ? SYS_String() : LastItemRead(object);
     const ItemPath path(table, item.c_str());
     return path.name != path.NameWithout(SavedUID(object));
-}
-
-std::size_t ClientKeyOf(std::string_view name, const ClientObject& owner)
-{
-    if (!owner.object)
-        return std::hash<std::string_view>()(name) + std::size_t(owner.uid + 1);
-    const SYS_String ownerName = ClientNameOf(StorageTable::Of(*owner.object), *owner.object);
-    if (name.starts_with(ownerName + "."))
-        name.remove_prefix(ownerName.size() + 1);
-    return std::hash<std::string_view>()(name) * 31 + std::hash<const void*>()(owner.object);
 }
 
 } // namespace sdb

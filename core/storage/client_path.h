@@ -25,6 +25,7 @@ struct ClientObject {
     iDBObject* object = nullptr; // null once it is deleted
 };
 ClientObject FindClientObject(const TypeFacts* type, std::int64_t uid, const qor_ns::SDBAIF::iDatabase& design);
+ClientObject AsClientObject(iDBObject* object); // or nothing
 
 // The one within which the name counts for clients.
 ClientObject ClientOwnerOf(const StorageTable& table, const iDBObject& object);
@@ -33,9 +34,5 @@ void SetClientOwner(iDBObject& object, const TypeFacts& ownerType, std::int64_t 
 
 // Whether a file had several objects of its path, maybe with others that users have deleted. Clients tell it otherwise.
 bool HadNamesakes(const StorageTable& table, const iDBObject& object);
-
-// The same for all objects that clients call alike within one owner. Of a name that begins with that of the owner, the
-// rest counts.
-std::size_t ClientKeyOf(std::string_view name, const ClientObject& owner);
 
 } // namespace sdb

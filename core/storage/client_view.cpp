@@ -30,6 +30,15 @@ template <class Visit> void ClientView::ForKnown(const TypeFacts& type, Visit vi
             visit(object.name.c_str(), object.Owner(root), object.uid, Known{0, nullptr, true});
 }
 
+std::size_t ClientView::PathKey(std::string_view name, const ClientObject& owner)
+{
+    if (const SYS_String beginning = owner.type ? NameOf(owner) + "." : ""; name.starts_with(beginning))
+        name.remove_prefix(beginning.size());
+    const std::size_t place = owner.uid < 0 ? std::hash<const void*>()(owner.object)
+                                            : (std::size_t(owner.type->id->id) << 48) + std::size_t(owner.uid);
+    return std::hash<std::string_view>()(name) * 31 + place;
+}
+
 ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
 {
     const auto [entry, isNew] = m_objects.try_emplace(&type);
@@ -37,7 +46,7 @@ ClientView::Namesakes ClientView::Called(const TypeFacts& type, std::size_t key)
     if (isNew) {
         all.reserve(design.GetObject()->GetCount(type.id));
         ForKnown(type, [&](const SYS_String& name, const ClientObject& owner, const auto& /*uid*/, Known known) {
-            known.key = ClientKeyOf(name, owner);
+            known.key = PathKey(name, owner);
             all.push_back(known);
         });
         std::ranges::stable_sort(all, {}, [](const Known& each) { return std::pair(each.key, each.IsOwn()); });

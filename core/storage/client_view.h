@@ -36,6 +36,9 @@ public:
     };
     using Namesakes = std::span<const Known>;
 
+    // The same for all that clients call alike within one owner, also once they have taken that away. Of a name that
+    // begins with that of the owner, the rest counts.
+    std::size_t PathKey(std::string_view name, const ClientObject& owner);
     // What clients call alike within one owner, in the order of the objects. The host's own stand behind.
     Namesakes Called(const TypeFacts& type, std::size_t key);
     // Whether clients call several alike.

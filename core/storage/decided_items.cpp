@@ -91,7 +91,7 @@ void DecidedItems::Leave(iDBObject& object)
 SYS_String DecidedItems::Make(const Name& name)
 {
     const SYS_String owner = Of(name.owner);
-    const std::size_t key = ClientKeyOf(name.name, name.owner);
+    const std::size_t key = m_view.PathKey(name.name, name.owner);
     iStorageItem& section = *m_root.GetChild(name.type.id->key, true);
     const bool isQualified = StorageTable::Of(name.type).qualifier;
     const std::string end = owner.empty() || isQualified ? "" : EndOf(*name.owner.type, owner);

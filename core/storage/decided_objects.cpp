@@ -112,7 +112,7 @@ private:
     {
         if (!sought.goesByPath)
             return {};
-        const std::size_t key = ClientKeyOf(sought.name, {.object = sought.owner});
+        const std::size_t key = m_view.PathKey(sought.name, AsClientObject(sought.owner));
         if (!m_table.qualifier || sought.owner)
             return m_view.Called(m_table.type, key);
         // Without its owner: no two objects share the name, though a user may have given it to another one.

@@ -44,7 +44,7 @@ void TakenDecisions::Leave(Deletions::Deletion& deletion)
 
 bool TakenDecisions::IsToldByPath(const Deletions::Deletion& deletion)
 {
-    const std::size_t key = ClientKeyOf(deletion.name, deletion.Owner(*m_view.design.GetObject()));
+    const std::size_t key = m_view.PathKey(deletion.name, deletion.Owner(*m_view.design.GetObject()));
     return !deletion.name.empty() && !deletion.type->hasLastingUIDs && !deletion.hadNamesakes &&
            !m_view.AreSeveralCalled(*deletion.type, key);
 }

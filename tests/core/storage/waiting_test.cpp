@@ -412,6 +412,29 @@ TEST(Decisions, StayWithPartsThatAreTakenAwayAndSentAgain)
     }
 }
 
+template <class Owner, class Part> static void GivePartsBack()
+{
+    const DVQ_UID owner = Uid<Owner>(1);
+    Sessions::Board board = {{owner, {Name("U1")}}};
+    for (const auto& [uid, name] : {std::pair{1, "A"}, {2, "A"}, {3, "B"}})
+        board.push_back({Uid<Part>(uid), {Name(name), Parent(owner)}});
+    Sessions sessions;
+    auto part = sessions.Begin(board).Get<Part>(2);
+    auto note = Made<DVQ_GoAttribute>(*sessions.design);
+    part.IncludeGoAttribute(note);
+    sessions.design->Get<Part>(3).SetName("mine");
+    for (const Update& each : board)
+        sessions.design->OnDeleteObject(each.object);
+    sessions.Receive(board);
+    EXPECT_EQ(1, sessions.design->Get<Part>(2).GetGoAttributeCount()) << Part::Facts.name;
+}
+
+TEST(Decisions, StayWithOneOfSeveralAlikeThatGoAfterTheirOwner)
+{
+    GivePartsBack<DVQ_FeoSheet, DVQ_FeoSymbolInstance>();
+    GivePartsBack<DVQ_BeoComponent, DVQ_BeoPin>();
+}
+
 // The end of the load deletes the pins of a part that its client deletes alone, or unplaces.
 TEST(Decisions, StayWithThePinsOfAPartThatIsMissingForALoad)
 {

@@ -132,12 +132,7 @@ void Decided::Add(const Decision& decision, const RandomBoard& now)
                 (decision.kind == Decision::NewName && each.kind == Decision::NewName) ||
                 (decision.kind == Decision::Net && each.kind == Decision::Net) || (isPlace(decision) && isPlace(each)));
     });
-    // A pin's name begins with that of the component in which it lies while its new place is missing.
-    const auto next = std::ranges::find_if(m_all, [&](const Decision& each) {
-        return decision.kind == Decision::NewName && each.then && each.kind == Decision::Move &&
-               each.thing == decision.thing;
-    });
-    m_all.insert(next, decision);
+    m_all.push_back(decision);
 }
 
 void Decided::Place(const std::shared_ptr<OwnThing>& own, int thing)

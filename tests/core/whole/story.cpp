@@ -165,7 +165,17 @@ std::unique_ptr<Design> Story::Expected() const
     const auto isCalled = [&](int thing, const std::string& name) {
         return ::Decide({Decision::NewName, thing, name}, m_sent, *expected);
     };
-    const auto makeWay = [&](int thing) { isCalled(thing, "free" + std::to_string(thing)); };
+    std::map<int, qor_ns::SYS_String> former;
+    const auto makeWay = [&](int thing) {
+        former.try_emplace(thing, Find(thing, m_sent, *expected)->GetName());
+        isCalled(thing, "free" + std::to_string(thing));
+    };
+    const auto isCalledAsBefore = [&](int thing) {
+        const auto object = Find(thing, m_sent, *expected);
+        const sdb::TypeFacts& type = object->GetFacts();
+        return !expected->GetObject()->GetByName(type.id, former[thing].c_str()) &&
+               object->GetHandle()->SetProp(type.Property("Name")->id, former[thing]);
+    };
     for (auto each = all.begin(); each != all.end(); ++each) {
         if (::Decide(*each, m_sent, *expected) || each->kind != Decision::NewName || each->then)
             continue;
@@ -176,7 +186,7 @@ std::unique_ptr<Design> Story::Expected() const
                 m_sent.things.at(later->thing).sort == m_sent.things.at(each->thing).sort &&
                 object->GetName().ends_with(each->text))
                 makeWay(later->thing);
-        isCalled(each->thing, each->text) || isCalled(each->thing, m_sent.things.at(each->thing).name) ||
+        isCalled(each->thing, each->text) || isCalledAsBefore(each->thing) ||
             isCalled(each->thing, each->text + "_(1)");
     }
     for (const auto& own : m_own)

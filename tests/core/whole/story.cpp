@@ -144,6 +144,7 @@ void Story::Save()
     Save("decisions.xml", true);
     RememberOwn();
     m_decided.Save(m_sent, m_isFromFiles);
+    m_saved = m_sent;
 }
 
 void Story::Save(const char* file, bool modifiedOnly)

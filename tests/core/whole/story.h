@@ -101,7 +101,8 @@ private:
     std::vector<std::shared_ptr<OwnThing>> m_own;
     std::vector<OwnThing> m_imported;
     std::set<Sender> m_there;
-    RandomBoard m_sent; // in this session
+    RandomBoard m_sent;  // in this session
+    RandomBoard m_saved; // with the decisions
     bool m_isFromFiles = false;
     const Folder m_folder;
     std::unique_ptr<client::Design> m_design;

@@ -90,16 +90,14 @@ bool Story::IsNameTaken(const OwnThing& own, const client::Design& design)
 
 bool Story::IsWholeInFiles() const
 {
-    // A board that is saved alone doesn't tell whether UIDs still mean the same.
-    if (m_host == Host::Receiver && std::ranges::any_of(m_decidedBefore.All(), [](const Decision& each) {
-            const auto isOneOfSeveral = [&](int number) {
-                const Thing& thing = each.then->things.at(number);
-                return each.then->Called(*thing.sort, thing.name, thing.owner).size() > 1;
-            };
-            return each.then && (isOneOfSeveral(each.thing) || (each.target && isOneOfSeveral(each.target)));
-        }))
+    // Files are taken to have the paths and UIDs of the last save of decisions.
+    if (m_host == Host::Receiver && (m_sent.things != m_saved.things || m_sent.lasting != m_saved.lasting))
         return false;
-    // Of what was taken back, a file knows nothing.
-    return !m_decided.HasRestored() && !m_decided.HasHomeless(m_sent) &&
-           std::ranges::none_of(m_sent.things, [](const auto& each) { return each.second.name.empty(); });
+    // They keep a name that has to do while another object bears the right one.
+    const auto isNamed = [&](const auto& each) {
+        const auto object = Find(each.first, m_sent, *m_design);
+        return !each.second.name.empty() && !(object && object->GetName().ends_with("_(1)"));
+    };
+    // Of what was taken back, they know nothing.
+    return !m_decided.HasRestored() && !m_decided.HasHomeless(m_sent) && std::ranges::all_of(m_sent.things, isNamed);
 }

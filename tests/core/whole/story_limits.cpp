@@ -50,10 +50,11 @@ bool Story::LeavesTraces(int number, const RandomBoard& before) const
                    m_sent.things.at(each.thing).sort == &Pin;
         }))
         return true;
-    // A layer has to do without the name that is sent while a user calls another one so.
-    if (thing.sort == &Layer && std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
-            return each.kind == Decision::NewName && !each.then && each.thing && each.thing != number &&
-                   m_sent.things.at(each.thing).sort == &Layer && each.text.ends_with(thing.name);
+    // A layer or pin has to do without the name that is sent while a user calls another one so.
+    if ((thing.sort == &Layer || thing.sort == &Pin) && std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
+            const RandomBoard& board = each.then ? *each.then : m_sent; // it may be missing
+            return each.kind == Decision::NewName && each.thing && each.thing != number &&
+                   board.things.at(each.thing).sort == thing.sort && each.text.ends_with(thing.name);
         }))
         return true;
     // A file lacks what users have deleted. So that waits for whatever comes under the name, and isn't known as a UID.

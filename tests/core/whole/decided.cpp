@@ -285,6 +285,7 @@ void Decided::OnGone(const std::vector<int>& numbers, const RandomBoard& before)
     for (Decision& each : m_all)
         if (!each.then && each.thing && (isGone(each.thing) || isGone(each.target))) {
             each.then = each.last = saved;
+            each.isSentAgain = each.kind == Decision::Deletion && !each.done; // if it comes in this session
             each.isLeftOver = isGone(each.thing) ? each.kind == Decision::Own && each.own->StaysAlone()
                                                  : each.kind == Decision::Move || each.kind == Decision::Net;
         }

@@ -41,19 +41,18 @@ static bool IsFresh(int number, const RandomBoard& now)
     return now.fresh.contains(number) || now.fresh.contains(now.things.at(number).owner);
 }
 
-void Decided::Save(const RandomBoard& now, bool isNextFromFiles)
+void Decided::Save(const RandomBoard& now, const Decided& inFile)
 {
     for (const Decision& each : m_all)
         if (each.own && !each.then)
             each.own->isBeside |= HasNamesake(*each.own, now);
     AddListed(now);
     PutWaitingFirst();
-    // With a deleted thing goes what users have decided on its parts. Only the file of the whole design still has that.
-    if (!isNextFromFiles)
-        Drop([&](const Decision& each) {
-            const bool isInDeleted = each.IsAboutList() && IsDeleted(each.target, now);
-            return isInDeleted || (each.kind != Decision::Deletion && IsDeleted(each.thing, now));
-        });
+    // With a deleted thing goes what users have decided on its parts.
+    Drop([&](const Decision& each) {
+        const bool isInDeleted = each.IsAboutList() && IsDeleted(each.target, now);
+        return (isInDeleted || (each.kind != Decision::Deletion && IsDeleted(each.thing, now))) && !inFile.Has(each);
+    });
     std::erase_if(m_all, [](const Decision& each) { return each.isTakenBack; });
     const auto saved = std::make_shared<RandomBoard>(now);
     const auto last = std::make_shared<RandomBoard>(now);
@@ -190,6 +189,14 @@ void Decided::AddListed(const RandomBoard& now)
         if (place && !IsDeleted(place, now) && std::ranges::none_of(m_all, isTold))
             m_all.push_back({Decision::PutIn, number, "", place});
     }
+}
+
+bool Decided::Has(const Decision& decision) const
+{
+    return std::ranges::any_of(m_all, [&](const Decision& each) {
+        return !each.then && each.kind == decision.kind && each.thing == decision.thing && each.text == decision.text &&
+               each.target == decision.target && each.own == decision.own;
+    });
 }
 
 int Decided::OwnerOf(int number, const RandomBoard& now) const

@@ -12,7 +12,8 @@ public:
     void Apply(const RandomBoard& now);
     // Deletes again what clients have sent meanwhile.
     void LoadAgain(const RandomBoard& now);
-    void Save(const RandomBoard& now, bool isNextFromFiles);
+    // The next session may begin from a file, which has what had been decided when it was saved.
+    void Save(const RandomBoard& now, const Decided& inFile);
 
     bool Allows(const Decision& decision, const RandomBoard& now) const;
     void Add(const Decision& decision, const RandomBoard& now);
@@ -46,6 +47,7 @@ private:
     void AddListed(const RandomBoard& now);
     // What is there now counts more than what has waited.
     void PutWaitingFirst();
+    bool Has(const Decision& decision) const;
     // Maybe in something that does.
     bool LiesIn(int number, int place, const RandomBoard& now) const;
     bool IsWithin(int number, int owner, const RandomBoard& now) const;

@@ -134,8 +134,10 @@ void Story::Load(const char* file, bool inherits)
 
 void Story::Save()
 {
-    if (m_host != Host::Reader)
+    if (m_host != Host::Reader) {
         Save("board.xml", false);
+        m_decidedInFile = m_decided;
+    }
     m_isFromFiles = m_chance.Below(3) == 0 && IsWholeInFiles();
     if (m_host == Host::Receiver) {
         m_decided = m_decidedBefore;
@@ -143,7 +145,7 @@ void Story::Save()
     }
     Save("decisions.xml", true);
     RememberOwn();
-    m_decided.Save(m_sent, m_isFromFiles);
+    m_decided.Save(m_sent, m_isFromFiles ? m_decidedInFile : Decided());
     m_saved = m_sent;
 }
 

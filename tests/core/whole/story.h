@@ -97,6 +97,7 @@ private:
     BoardClient m_client;
     Decided m_decided;
     Decided m_decidedBefore; // this session
+    Decided m_decidedInFile;
     Host m_host = Host::Editor;
     std::vector<std::shared_ptr<OwnThing>> m_own;
     std::vector<OwnThing> m_imported;

@@ -80,6 +80,14 @@ bool Decisions::TakesOut(const Entry& relation, iDBObject& object, iStorageItem&
     return takesOut;
 }
 
+// Whether the item tells a name whose setter makes what the relation leads to.
+static bool IsImplied(const TypeFacts& type, const Entry& relation, iStorageItem& item)
+{
+    return std::ranges::any_of(type.properties, [&](const PropertyFacts& property) {
+        return property.implies && property.implies == relation.item && item.GetChild(property.name);
+    });
+}
+
 void Decisions::CopyRest(iStorageItem& to)
 {
     m_rest = &to;
@@ -89,6 +97,8 @@ void Decisions::CopyRest(iStorageItem& to)
             CopyHead(type, item);
         ForChildren(item, [&](iStorageItem& child) {
             const Entry* const entry = StorageTable::Of(type).Find(child.ViewName());
+            if (isThere && entry && IsImplied(type, *entry, item))
+                return;
             if (entry && entry->parent)
                 CopyRelation(type, *entry, item, child);
             else if (!isThere && child.ViewName() != "-UID")

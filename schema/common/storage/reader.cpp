@@ -232,7 +232,7 @@ private:
             return Store(plain, value);
         }
         std::visit([&](const auto& known) { m_object.Assign(property, known); }, value);
-        if (m_wasSent && property.implies) // set at once, it needn't wait any more
+        if (m_finder.HasOnlyDecisions() && property.implies) // decided with it
             m_object.SetModified(1, m_table.Find(property.implies)->id);
     }
 

@@ -679,4 +679,6 @@ TEST(Decisions, LeaveAnAttributeItsNameWhenAClientHasItNoMore)
         sessions.Receive(without);
         EXPECT_EQ("Width", sessions.design->Get<DVQ_GoAttribute>(1).GetName()) << session;
     }
+    sessions.Receive(without);
+    EXPECT_EQ("Value", sessions.design->Get<DVQ_GoAttribute>(1).GetName());
 }

@@ -44,6 +44,11 @@ bool Story::LeavesTraces(int number, const RandomBoard& before) const
     if (isThere && !m_client.board.IsPlaced(number) && !thing.isUnplaced)
         return true;
     const auto isDeleted = [&](int each) { return m_sent.things.contains(each) && m_decided.IsDeleted(each, m_sent); };
+    // What is decided on the parts of a deleted thing stays when that is sent again.
+    if (isThere && isDeleted(number) && std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
+            return !each.then && each.thing && m_decided.OwnerOf(each.thing, m_sent) == number;
+        }))
+        return true;
     // The moved pins take on the name of a component that is sent.
     if (std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
             return each.kind == Decision::Move && each.target == number && m_sent.things.contains(each.thing) &&

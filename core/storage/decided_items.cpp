@@ -121,14 +121,13 @@ void DecidedItems::AddDeletions()
 {
     for (const TypeFacts* type : AllTypes)
         for (const auto& [item, deletion] : m_view.deletions.Of(*type))
-            Add(deletion);
+            if (iDBObject* const again = deletion.SentAgain(*m_view.design.GetObject()); !m_wanted.contains(again))
+                Add(deletion, again);
 }
 
-void DecidedItems::Add(const Deletions::Deletion& deletion)
+void DecidedItems::Add(const Deletions::Deletion& deletion, iDBObject* again)
 {
-    iDBObject* const again = deletion.SentAgain(*m_view.design.GetObject());
-    if (deletion.isDecided && !deletion.isVoid && StorageTable::Of(*deletion.type).comesBack &&
-        !m_wanted.contains(again))
+    if (deletion.isDecided && !deletion.isVoid && StorageTable::Of(*deletion.type).comesBack)
         ItemIn(m_root, *deletion.type, again ? NameItem(*again) : Of(deletion))->SetIntAttribute("deleted", 1);
 }
 

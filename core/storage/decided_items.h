@@ -22,7 +22,7 @@ public:
     // Of the objects that the host has deleted. One that a client has sent again may be spoken of by now: then a user
     // counts on it.
     void AddDeletions();
-    void Add(const Deletions::Deletion& deletion);
+    void Add(const Deletions::Deletion& deletion, iDBObject* again = nullptr);
 
 private:
     // What an item says of its object.

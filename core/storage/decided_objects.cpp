@@ -177,8 +177,11 @@ void DecidedObjects::Find(const TypeFacts& type)
     if (m_areSentFound)
         search.Find(all, &Search::NextOfPath);
     for (Sought& each : all) {
-        if (IsDeleted(*each.item) && m_document.isOfThisSession)
+        if (IsDeleted(*each.item) && m_document.isOfThisSession) {
+            if (each.object && !IsOfPath(each)) // its client has taken the deleted one away, and the UID was free
+                each.item->SetIntAttribute("deleted", 0);
             each.object = nullptr;
+        }
         const Deletions::Deletion* const deletion =
             each.goesByUID ? m_view.deletions.WithUID(type, *each.uid) : nullptr;
         if (each.object && IsDeleted(*each.item))
@@ -196,6 +199,15 @@ void DecidedObjects::Find(const TypeFacts& type)
         }
         m_objects[each.item].SetHandle(each.object);
     }
+}
+
+bool DecidedObjects::IsOfPath(const Sought& sought) const
+{
+    const StorageTable& table = StorageTable::Of(*sought.object);
+    const bool isWhole = table.qualifier && !sought.owner; // the name, with that of the owner in front
+    return m_view.PathKey(ClientNameOf(table, *sought.object),
+                          isWhole ? ClientObject() : ClientOwnerOf(table, *sought.object)) ==
+           m_view.PathKey(sought.name, AsClientObject(sought.owner));
 }
 
 DecidedObjects::Sought DecidedObjects::Read(const StorageTable& table, iStorageItem& item)

@@ -64,6 +64,8 @@ private:
 
     void Find(const TypeFacts& type);
     Sought Read(const StorageTable& table, iStorageItem& item);
+    // Whether clients still know the object by what the item tells.
+    bool IsOfPath(const Sought& sought) const;
     std::string NameWithin(const Reference& owner, const std::string& name) const;
     bool HasLastingUID(const TypeFacts& type, iStorageItem& item) const;
     iDBObject* Make(const TypeFacts& type, iStorageItem& item);

@@ -25,28 +25,12 @@ void TakenDecisions::KeepWithOthers(iDBObject& object)
     NumberSections();
 }
 
-void TakenDecisions::Keep(Deletions::Deletion& deletion)
-{
-    const auto uid = deletion.uid;
-    if (IsToldByPath(deletion))
-        deletion.uid.reset(); // is free for others
-    m_items.Add(deletion);
-    deletion.uid = uid;
-}
-
 void TakenDecisions::Leave(Deletions::Deletion& deletion)
 {
     NumberSections();
     m_items.Leave(deletion);
     deletion.isGone = true;
     m_view.deletions.SetVoid(deletion);
-}
-
-bool TakenDecisions::IsToldByPath(const Deletions::Deletion& deletion)
-{
-    const std::size_t key = m_view.PathKey(deletion.name, deletion.Owner(*m_view.design.GetObject()));
-    return !deletion.name.empty() && !deletion.type->hasLastingUIDs && !deletion.hadNamesakes &&
-           !m_view.AreSeveralCalled(*deletion.type, key);
 }
 
 // Those that the document didn't have yet.

@@ -19,11 +19,10 @@ public:
     void KeepWithOthers(iDBObject& object);
     void Leave(iDBObject& object) { m_items.Leave(object); }
     // An object that the host has deleted. It leaves after its parts, which tell of it.
-    void Keep(Deletions::Deletion& deletion);
+    void Keep(const Deletions::Deletion& deletion) { m_items.Add(deletion); }
     void Leave(Deletions::Deletion& deletion);
 
 private:
-    bool IsToldByPath(const Deletions::Deletion& deletion);
     void NumberSections();
     // The object may be the one that leaves, or stay and tell of that.
     void Keep(iDBObject& object, iDBObject& leaving);

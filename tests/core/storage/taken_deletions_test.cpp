@@ -25,17 +25,18 @@ TEST(TakenDeletions, CountFromTheNextSessionOn)
     const struct {
         const char* what;
         DVQ_UID taken;
-        Update sent; // under the free UID
-        bool isKept;
+        Update sent;                    // under the free UID
+        bool isKeptByPath, isKeptByUID; // if UIDs last
     } cases[] = {
-        {"the same", width, {width, {Name("Width"), Parent(a)}}, false},
-        {"the same drawn again", width, {Uid<DVQ_GoAttribute>(4), {Name("Width"), Parent(a)}}, false},
-        {"another name", width, {width, {Name("Length"), Parent(a)}}, true},
-        {"another owner", width, {width, {Name("Width"), Parent(b)}}, true},
-        {"elsewhere before", a, {width, {Name("Width"), Parent(b)}}, true},
+        {"the same", width, {width, {Name("Width"), Parent(a)}}, false, false},
+        {"the same drawn again", width, {Uid<DVQ_GoAttribute>(4), {Name("Width"), Parent(a)}}, false, true},
+        {"another name", width, {width, {Name("Length"), Parent(a)}}, true, true},
+        {"another owner", width, {width, {Name("Width"), Parent(b)}}, true, true},
+        {"elsewhere before", a, {width, {Name("Width"), Parent(b)}}, true, true},
     };
     for (const bool areLasting : {false, true})
-        for (const auto& [what, taken, sent, isKept] : cases) {
+        for (const auto& [what, taken, sent, isKeptByPath, isKeptByUID] : cases) {
+            const bool isKept = areLasting ? isKeptByUID : isKeptByPath;
             SCOPED_TRACE(std::string(what) + (areLasting ? ", lasting UIDs" : ""));
             Sessions sessions(areLasting);
             sessions.Begin(Nets);

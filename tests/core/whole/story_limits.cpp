@@ -44,10 +44,6 @@ bool Story::LeavesTraces(int number, const RandomBoard& before) const
     if (isThere && !m_client.board.IsPlaced(number) && !thing.isUnplaced)
         return true;
     const auto isDeleted = [&](int each) { return m_sent.things.contains(each) && m_decided.IsDeleted(each, m_sent); };
-    // Of what its client takes away, too, the deletion goes by the path, and would hit one that is drawn again.
-    if (!isThere && isDeleted(number) && m_sent.lasting.contains(thing.sort) &&
-        !m_client.board.Called(*thing.sort, thing.name, thing.owner).empty())
-        return true;
     // What is decided on the parts of a deleted thing stays when that is sent again.
     if (isThere && isDeleted(number) && std::ranges::any_of(m_decided.All(), [&](const Decision& each) {
             return !each.then && each.thing && m_decided.OwnerOf(each.thing, m_sent) == number;

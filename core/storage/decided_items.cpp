@@ -121,14 +121,16 @@ void DecidedItems::AddDeletions()
 {
     for (const TypeFacts* type : AllTypes)
         for (const auto& [item, deletion] : m_view.deletions.Of(*type))
-            if (iDBObject* const again = deletion.SentAgain(*m_view.design.GetObject()); !m_wanted.contains(again))
-                Add(deletion, again);
+            Add(deletion);
 }
 
-void DecidedItems::Add(const Deletions::Deletion& deletion, iDBObject* again)
+void DecidedItems::Add(const Deletions::Deletion& deletion, bool isTaken)
 {
-    if (deletion.isDecided && !deletion.isVoid && StorageTable::Of(*deletion.type).comesBack)
-        ItemIn(m_root, *deletion.type, again ? NameItem(*again) : Of(deletion))->SetIntAttribute("deleted", 1);
+    iDBObject* const again = deletion.SentAgain(*m_view.design.GetObject());
+    if (deletion.isDecided && !deletion.isVoid && StorageTable::Of(*deletion.type).comesBack &&
+        !m_wanted.contains(again))
+        ItemIn(m_root, *deletion.type, again && !isTaken ? NameItem(*again) : Of(deletion))
+            ->SetIntAttribute("deleted", 1);
 }
 
 } // namespace sdb

@@ -22,7 +22,8 @@ public:
     // Of the objects that the host has deleted. One that a client has sent again may be spoken of by now: then a user
     // counts on it.
     void AddDeletions();
-    void Add(const Deletions::Deletion& deletion, iDBObject* again = nullptr);
+    // Once a client takes the object away, too, it is told by the path that it had when it was deleted.
+    void Add(const Deletions::Deletion& deletion, bool isTaken = false);
 
 private:
     // What an item says of its object.

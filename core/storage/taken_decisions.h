@@ -19,7 +19,7 @@ public:
     void KeepWithOthers(iDBObject& object);
     void Leave(iDBObject& object) { m_items.Leave(object); }
     // An object that the host has deleted. It leaves after its parts, which tell of it.
-    void Keep(const Deletions::Deletion& deletion) { m_items.Add(deletion); }
+    void Keep(const Deletions::Deletion& deletion) { m_items.Add(deletion, true); }
     void Leave(Deletions::Deletion& deletion);
 
 private:

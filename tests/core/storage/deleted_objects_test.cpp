@@ -407,6 +407,11 @@ TEST(DeletedObjects, StayOnceTheyAreSentAgainAndUsersDecideOnThem)
     Delete<DVQ_BeoNet>(sessions.Begin(SmallDesign()), 1);
     sessions.Receive(SmallDesign());
     sessions.design->Get<DVQ_BeoNet>(1).SetSensitive(true);
+    for (int time = 0; time < 2; ++time) {
+        sessions.design->OnDeleteObject(Uid<DVQ_BeoNet>(1));
+        sessions.Receive(SmallDesign());
+        EXPECT_TRUE(sessions.design->Get<DVQ_BeoNet>(1).IsSensitive()) << "after it was missing for a load";
+    }
     sessions.Save();
     EXPECT_TRUE(sessions.Begin(SmallDesign()).Get<DVQ_BeoNet>(1).IsSensitive());
 }

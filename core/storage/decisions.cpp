@@ -1,9 +1,10 @@
 #include "core/storage/decisions.h"
 
 #include "core/database.h"
-#include "core/notes.h"
 #include "schema/common/storage/reader.h"
 #include "schema/common/storage/relations.h"
+
+#include <algorithm>
 
 using namespace qor_ns;
 

@@ -82,8 +82,8 @@ void NumberLayers(const DVQ_Database& design, DVQ_Stackup& stackup)
         stackup.IncludeBeoLayer(layer);
         // Puts the stackup's name in front. Where a user has renamed the stackup, the layers keep the former one.
         const SYS_String name = layer.GetName();
-        if (stackup.IsBeoLayerIncluded(layer) && !name.empty() &&
-            !name.starts_with(DefaultStackupName + std::string(".")) && !layer.SetName(name))
+        if (stackup.IsBeoLayerIncluded(layer) && SentNameOf(layer).empty() &&
+            !name.starts_with(DefaultStackupName + std::string(".")) && !layer.SetName(name) && !name.empty())
             LetClientsKnow(layer, name);
     }
     // The layers of the stackup are counted once more. Stored designs have the gaps that this leaves.

@@ -108,6 +108,18 @@ TEST_F(Completion, NumbersAndNamesTheLayersAsTheyCome)
     }
 }
 
+// Without a name it would be lost in a file.
+TEST_F(Completion, NamesALayerAfterTheStackupAloneThatIsSentWithoutAName)
+{
+    using namespace client;
+    design.OnStartLoad();
+    design.ReceiveLayer(1, 1);
+    design.ReceiveLayer(2, 2);
+    design.OnEndLoad();
+    EXPECT_EQ("DEFAULT_STACKUP.", design.Get<DVQ_BeoLayer>(1).GetName());
+    EXPECT_EQ("", design.Get<DVQ_BeoLayer>(2).GetName()) << "two can't share it";
+}
+
 TEST_F(Completion, NamesLayersAsTheirClientDoesAfterAUserHasSwappedNames)
 {
     using namespace client;

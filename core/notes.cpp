@@ -12,6 +12,7 @@ DBUID IsNamedAhead{"?Note\nIsNamedAhead"};
 DBUID SentName{"?Note\nSentName"};
 DBUID SuffixLength{"?Note\nSuffixLength"};
 DBUID NamesWithin{"?Note\nNamesWithin"};
+DBUID BuiltName{"?Note\nBuiltName"};
 DBUID ItemRead{"?Note\nItemRead"};
 DBUID ItemSaved{"?Note\nItemSaved"};
 DBUID Key{"?Note\nKey"};
@@ -21,8 +22,8 @@ DBUID IsBeside{"?Note\nIsBeside"};
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
     DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &IsToBeDeleted, &IsEmptiedByUser, &IsNamedAhead,
-                            &SentName,   &SuffixLength, &NamesWithin,   &ItemRead,        &ItemSaved,
-                            &Key,        &AwaitedName,  &IsBeside};
+                            &SentName,   &SuffixLength, &NamesWithin,   &BuiltName,       &ItemRead,
+                            &ItemSaved,  &Key,          &AwaitedName,   &IsBeside};
     static std::once_flag numbered;
     std::call_once(numbered, [&] {
         for (DBUID* note : notes)

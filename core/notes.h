@@ -25,6 +25,8 @@ extern DBUID SentName;
 extern DBUID SuffixLength;
 // What a pin of that name is called within its component, behind the name. At index 1, of the name that clients know.
 extern DBUID NamesWithin;
+// The name that the host has last built for a pin from its short name.
+extern DBUID BuiltName;
 
 // The name of the item that an object was last read from, and of the one that it was last saved to if that is another.
 extern DBUID ItemRead, ItemSaved;

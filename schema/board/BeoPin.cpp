@@ -46,6 +46,12 @@ static bool IsNamedByUser(const DVQ_BeoPin& pin)
     return isOwn || !Note::Read<SYS_String>(pin, ClientNameID()).empty();
 }
 
+// Has the host built the name from the short one since? Then it may do so again.
+static bool IsBuiltByHost(const DVQ_BeoPin& pin)
+{
+    return !Authorship::CountsAsSent() && Note::Read<SYS_String>(pin, Note::BuiltName) == pin.GetName();
+}
+
 // What stands behind the component's name in the pin's, or in that by which clients know it. Once the component has
 // another name, or the pin another component, only the note tells.
 [[gnu::cold]] static SYS_String NameWithin(const DVQ_BeoComponent& component, const DVQ_BeoPin& pin,
@@ -91,7 +97,7 @@ void DVQ_BeoPin::UpdatePinName()
     DVQ_BeoComponent component;
     if (!GetBeoComponent(&component))
         return;
-    if (IsNamedByUser(*this))
+    if (IsNamedByUser(*this) && !IsBuiltByHost(*this))
         return MoveNames(*this, component);
 
     SYS_String shortName = SDB_BeoPin::GetShortName();
@@ -111,6 +117,8 @@ void DVQ_BeoPin::UpdatePinName()
         name += suffix;
     }
     SetNameDirect(name);
+    if (!Authorship::CountsAsSent())
+        Note::Write(*this, Note::BuiltName, name);
 }
 
 void DVQ_BeoPin::TakeSentName()

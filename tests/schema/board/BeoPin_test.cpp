@@ -127,6 +127,24 @@ TEST(BeoPin, OfAUserFollowsItsComponentToo)
     }
 }
 
+TEST(BeoPin, IsNamedByItsShortNameAsOftenAsTheHostSaysSo)
+{
+    Design design;
+    design.Receive({Component(1), {Name("U1")}});
+    ReceivePin(design, 1, "A");
+    DVQ_BeoPin own;
+    own.Create(&design);
+    design.Get<DVQ_BeoComponent>(1).IncludeBeoPin(own);
+    for (auto pin : {design.Get<DVQ_BeoPin>(1), own}) {
+        const std::string shortName = pin.SDB_BeoPin::GetShortName();
+        for (const std::string& name : {shortName, "B" + shortName, "C" + shortName}) {
+            pin.SetShortName(name);
+            pin.UpdatePinName();
+            EXPECT_EQ("U1." + name, pin.GetName());
+        }
+    }
+}
+
 // Names may have points of their own.
 TEST(BeoPin, GetsThePresentNameOfItsComponentInFrontWhoeverHasRenamedThat)
 {

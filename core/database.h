@@ -62,6 +62,8 @@ public:
     // follows it by that, else by the name that clients give it. Say so before the first load or save of decisions.
     void SetLastingUIDs(bool areLasting, const DBUID* type = nullptr);
     bool HasLastingUIDs(const DBUID* type) const;
+    // For a time, as while a client sent its board again: they last only within this session.
+    bool HadLastingUIDs(const DBUID* type) const;
 
     // The deleted objects that a save has to list, by the schema name of the type and the name of their item. An object
     // that is deleted here is listed if its client or an inherited document would bring it back.

@@ -122,8 +122,8 @@ iStorageItem& Decisions::CopyHead(const TypeFacts& type, iStorageItem& item)
             return true;
         iStorageItem& section = *m_rest->GetChild(each.id->key, true);
         CopyAttribute("numbering", *told.GetParent(), section);
-        if (told.GetParent()->HasAttribute("uids")) // the whole file lists them once
-            section.SetStringAttribute("uids", "");
+        if (told.GetParent()->HasAttribute("uids") && !m_design.HadLastingUIDs(each.id))
+            section.SetStringAttribute("uids", ""); // the whole file lists them once
         iStorageItem& copy = *section.GetChild(told.ViewName().data(), true);
         for (const char* name : {"sent", "made", "owner", "beside"})
             CopyAttribute(name, told, copy);

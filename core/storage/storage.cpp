@@ -104,18 +104,22 @@ int SDB_Database::LevelOf(const iDBObject& object, const char* property) const
 void SDB_Database::SetLastingUIDs(bool areLasting, const DBUID* type)
 {
     for (const TypeFacts* each : AllTypes)
-        if (!type || each->id->id == type->id) {
-            if (areLasting)
-                m_storage->withLastingUIDs.insert(each);
-            else
-                m_storage->withLastingUIDs.erase(each);
-        }
+        if ((!type || each->id->id == type->id) && (areLasting || m_storage->haveLastingUIDs.contains(each)))
+            m_storage->haveLastingUIDs[each] = areLasting;
 }
 
 bool SDB_Database::HasLastingUIDs(const DBUID* type) const
 {
     const TypeFacts* const facts = FactsOf(type);
-    return facts && (facts->hasLastingUIDs || m_storage->withLastingUIDs.contains(facts));
+    if (!facts || facts->hasLastingUIDs)
+        return facts;
+    const auto said = m_storage->haveLastingUIDs.find(facts);
+    return said != m_storage->haveLastingUIDs.end() && said->second;
+}
+
+bool SDB_Database::HadLastingUIDs(const DBUID* type) const
+{
+    return !HasLastingUIDs(type) && m_storage->haveLastingUIDs.contains(FactsOf(type));
 }
 
 void SDB_Database::OnDeletion(int /*event*/, void* deleted)

@@ -2,7 +2,7 @@
 
 #include "core/storage/decision_documents.h"
 
-#include <unordered_set>
+#include <unordered_map>
 
 namespace sdb {
 
@@ -22,8 +22,8 @@ public:
 
     Deletions deletions;
     DecisionDocuments decisions;
-    Renamings renamings;                                  // that other objects stood in the way of
-    std::unordered_set<const TypeFacts*> withLastingUIDs; // from clients, as the host says
+    Renamings renamings;                                        // that other objects stood in the way of
+    std::unordered_map<const TypeFacts*, bool> haveLastingUIDs; // from clients, as the host has said in this session
 
 private:
     SDB_Database& m_design;

@@ -206,6 +206,24 @@ TEST(Decisions, FindTheirObjectsAgainAfterTheHostHasForgottenThatUIDsLast)
         }
 }
 
+// Only within a session, in which the client takes the part away.
+TEST(Decisions, FollowNoUIDOfAFormerSessionWhenABoardIsSentAgain)
+{
+    for (const bool isDeleted : {false, true}) {
+        SCOPED_TRACE(isDeleted);
+        Sessions sessions;
+        auto part = sessions.Begin(BoardOf({{1, "R1"}, {2, "R2"}})).Get<DVQ_BeoComponent>(1);
+        isDeleted ? part.Delete() : Decide(*sessions.design, 1);
+        const auto takeAway = [](DVQ_InputInterface& to) { return to.OnDeleteObject(Uid<DVQ_BeoComponent>(1)), 0; };
+        sessions.ReceiveAgain({{Uid<DVQ_BeoComponent>(2), {takeAway}}});
+        sessions.Save();
+        sessions.Begin(BoardOf({{1, "R2"}, {2, "R3"}}));
+        sessions.ReceiveAgain(BoardOf({{1, "R2"}, {2, "R3"}}));
+        EXPECT_EQ(AllOf(0), Decided(*sessions.design));
+        EXPECT_EQ(2, DVQ_BeoComponent::GetCount(sessions.design.get()));
+    }
+}
+
 TEST(Decisions, LeaveTheUIDsOfTheirObjectsAsTheyAre)
 {
     Sessions sessions(true);

@@ -161,8 +161,10 @@ void NameItems(const SDB_Database& design, iStorageItem& root, bool modifiedOnly
         for (const TypeFacts* other : AllTypes) // the name of an item ends with that of its owner
             if (!table.owners.empty() && table.OwnerOfType(*other))
                 name(*other);
-        Section(table, root.GetChild(type.id->key), modifiedOnly, deletions).NameItems(*design.GetObject());
-        design.SaveDeleted(type.id, &root); // what belonged to the objects tells nothing of that
+        iStorageItem* const section = root.GetChild(type.id->key);
+        Section(table, section, modifiedOnly, deletions).NameItems(*design.GetObject());
+        if (section)
+            design.SaveDeleted(type.id, &root); // what belonged to the objects tells nothing of that
     };
     for (const TypeFacts* type : AllTypes)
         name(*type);

@@ -16,7 +16,8 @@ public:
 };
 
 // Before a design is saved to a document that is to hold all of it, or that was loaded: gives the objects the names of
-// their items. Those that the document has stay in their items, and the items of former objects go.
+// their items. Those that the document has stay in their items, and the items of former objects go, or tell that these
+// are deleted. No section is made.
 void NameItems(const SDB_Database& design, iStorageItem& root, bool modifiedOnly, Deletions& deletions);
 
 } // namespace sdb

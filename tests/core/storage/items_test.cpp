@@ -325,6 +325,10 @@ TEST_F(Items, OfDeletedObjectsStayAwayWhenOnlyAnotherSectionIsSaved)
     SDB_BeoHole::Loader(design.get()).Save(tree.GetRoot(), true);
     Reload();
     EXPECT_EQ(Lines(), Parts());
+
+    const qor_ns::SCL::cStorageTree alone;
+    SDB_BeoHole::Loader(design.get()).Save(alone.GetRoot(), false);
+    EXPECT_EQ(Lines(), Read(*alone.GetRoot(), std::regex("")));
 }
 
 TEST_F(Items, OfDeletedObjectsStayAwayWhateverTheObjectsWereCalledLast)

@@ -279,6 +279,8 @@ TEST_F(EveryStoredType, HasItsSectionInItsPlace)
                      "CsoZaxisClearRule"}),
               (Lines{all[0], all[1], all[2], all[20], all[59], all[60], all[186]}));
     EXPECT_EQ(187u - 54, sections(true).size());
+    design->RegisterDeletion("CsoZaxisClearRule", "Gone", true);
+    EXPECT_EQ(all, sections(false));
 }
 
 TEST_F(EveryStoredType, ComesBackWithItsShapesIntoADatabaseWithoutGeometryLayers)

@@ -144,8 +144,17 @@ void Deletions::Clear()
 
 void Deletions::KeepItemsOf(const iDBObject& object)
 {
-    if (Authorship::Present() != Author::Library)
-        m_types[&StorageTable::Of(object).type].formerItems.insert({LastItemRead(object), LastItem(object)});
+    if (Authorship::Present() == Author::Library)
+        return;
+    OfOneType& known = m_types[&StorageTable::Of(object).type];
+    known.itemsRead.insert(LastItemRead(object));
+    known.itemsSaved.insert(LastItem(object));
+}
+
+void Deletions::ForgetItemsSaved()
+{
+    for (auto& [type, known] : m_types)
+        known.itemsSaved.clear();
 }
 
 void Deletions::Follow(iDBObject& object)

@@ -45,8 +45,10 @@ public:
     // By the item, or by the path that clients know now. Where several have it, all come back unless it tells the UID.
     void Withdraw(const TypeFacts& type, const std::string& path, const qor_ns::SDBAIF::iDatabase& design);
     void SetVoid(Deletion& deletion);
-    // Of any object that is deleted.
+    // Of an object that goes or gets another item, for changes to a document that still has the former one.
     void KeepItemsOf(const iDBObject& object);
+    // The next whole document lacks them.
+    void ForgetItemsSaved();
     // An object that the host deletes, while it is still whole.
     void Enter(iDBObject& object);
     // The library takes away what a client has sent again, maybe under another name.
@@ -60,8 +62,12 @@ public:
     // While clients only name the object.
     bool StaysAway(const TypeFacts& type, std::int64_t uid);
     const Items& Of(const TypeFacts& type) { return m_types[&type].items; }
-    // Whether an object that was deleted had the item. What the end of a load takes away nobody has decided.
-    bool HadItem(const TypeFacts& type, const std::string& item) { return m_types[&type].formerItems.contains(item); }
+    // Whether a former object had the item. What the end of a load takes away nobody has decided.
+    bool HadItem(const TypeFacts& type, const std::string& item)
+    {
+        const OfOneType& known = m_types[&type];
+        return known.itemsRead.contains(item) || known.itemsSaved.contains(item);
+    }
     bool HasAny(const TypeFacts& type);
     // Null when there is none.
     Deletion* WithUID(const TypeFacts& type, std::int64_t uid);
@@ -90,8 +96,8 @@ private:
     static Place PlaceOf(Deletion& deletion);
     struct OfOneType {
         Items items;
-        std::unordered_map<std::int64_t, std::string> byUID; // maybe those of former ones, too
-        std::unordered_set<std::string> formerItems;
+        std::unordered_map<std::int64_t, std::string> byUID;     // maybe those of former ones, too
+        std::unordered_set<std::string> itemsRead, itemsSaved;   // of former objects
         std::unordered_map<std::uint64_t, std::bitset<64>> away; // UIDs, 64 in a row
     };
     template <class Do> void Change(Deletion& deletion, Do change); // of what its place tells

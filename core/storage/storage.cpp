@@ -82,6 +82,8 @@ void SDB_Database::SaveAtOnce(iStorageItem& root, bool modifiedOnly)
 {
     if (modifiedOnly && (HasOnlyDecisions(root) || !(root.HasContent() || root.IsInherited())))
         return m_storage->decisions.Save(root);
+    if (!modifiedOnly)
+        m_storage->deletions.ForgetItemsSaved();
     m_storage->decisions.ownKeys.GiveAll(*GetObject(), m_storage->deletions);
     if (HasOnlyDecisions(root)) {
         ForChildren(root, [](iStorageItem& former) { former.Remove(); });

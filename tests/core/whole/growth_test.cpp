@@ -229,20 +229,40 @@ TEST(Costs, OfDecisionsThatWaitDontGrowWithTheDesign)
     EXPECT_LT(takeAwayDecided(5, 30), before + 20 * nets);
 }
 
-TEST(Costs, OfCommandsThatTheHostHasDeletedDontAddUp)
+TEST(Costs, OfWhatGoesAgainDontAddUp)
 {
-    constexpr int references = 100; // of each
-    Design design;
-    const auto obey = [&](int first, int end) {
-        for (int i = first; i < end; ++i) {
-            const DVQ_UID command = Uid<DVQ_CoSelect>(i);
-            for (int j = 0; j < references; ++j)
-                design.Receive({Uid<DVQ_GoObjectReference>(references * i + j), {Parent(command)}});
-            DeleteAll<DVQ_GoObjectReference>(design);
-            DeleteAll<DVQ_CoSelect>(design);
-        }
-        return AllocatedBytes();
+    constexpr int objects = 100; // each time
+    const struct {
+        const char* what;
+        void (*play)(Design& design, int time);
+    } cases[] = {
+        {"commands that the host deletes",
+         [](Design& design, int time) {
+             const DVQ_UID command = Uid<DVQ_CoSelect>(time);
+             for (int i = 0; i < objects; ++i)
+                 design.Receive({Uid<DVQ_GoObjectReference>(objects * time + i), {Parent(command)}});
+             DeleteAll<DVQ_GoObjectReference>(design);
+             DeleteAll<DVQ_CoSelect>(design);
+         }},
+        {"findings that a client takes away after they were saved",
+         [](Design& design, int time) {
+             const int first = objects * time;
+             for (int i = first; i < first + objects; ++i)
+                 design.Receive({Uid<DVQ_GoHazardData>(i), {Name("Gap " + std::to_string(i))}});
+             design.Save(SCL::cStorageTree().GetRoot(), false);
+             for (int i = first; i < first + objects; ++i)
+                 design.OnDeleteObject(Uid<DVQ_GoHazardData>(i));
+             design.OnEndLoad();
+         }},
     };
-    const std::size_t before = obey(0, 50);
-    EXPECT_LT(obey(50, 250), before + 200 * references * 3); // bytes, and what the heap keeps ready
+    for (const auto& [what, play] : cases) {
+        Design design;
+        const auto playUntil = [&, play = play](int first, int end) {
+            for (int time = first; time < end; ++time)
+                play(design, time);
+            return AllocatedBytes();
+        };
+        const std::size_t before = playUntil(0, 50);
+        EXPECT_LT(playUntil(50, 250), before + 200 * objects * 3) << what; // bytes, and what the heap keeps ready
+    }
 }

@@ -58,7 +58,7 @@ SYS_String DecidedItems::Of(const Deletions::Deletion& deletion)
                                       .name = m_view.deletions.NameOf(deletion, design),
                                       .uid = deletion.uid,
                                       .key = deletion.key,
-                                      .isSent = true,
+                                      .isSent = !deletion.isOwn,
                                       .owner = deletion.Owner(design),
                                       .hadNamesakes = deletion.hadNamesakes});
 }
@@ -127,10 +127,13 @@ void DecidedItems::AddDeletions()
 void DecidedItems::Add(const Deletions::Deletion& deletion, bool isTaken)
 {
     iDBObject* const again = deletion.SentAgain(*m_view.design.GetObject());
-    if (deletion.isDecided && !deletion.isVoid && StorageTable::Of(*deletion.type).comesBack &&
-        !m_wanted.contains(again))
-        ItemIn(m_root, *deletion.type, again && !isTaken ? NameItem(*again) : Of(deletion))
-            ->SetIntAttribute("deleted", 1);
+    if (!deletion.isDecided || deletion.isVoid || !StorageTable::Of(*deletion.type).comesBack ||
+        m_wanted.contains(again))
+        return;
+    iStorageItem& item = *ItemIn(m_root, *deletion.type, again && !isTaken ? NameItem(*again) : Of(deletion));
+    item.SetIntAttribute("deleted", 1);
+    if (deletion.isOwn)
+        item.SetIntAttribute("made", 1); // it makes none any more
 }
 
 } // namespace sdb

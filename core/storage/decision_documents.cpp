@@ -28,6 +28,7 @@ ClientView DecisionDocuments::View()
 void DecisionDocuments::Clear()
 {
     ownKeys.Clear();
+    isFromFile = false;
     m_taken = {};
     m_waiting.clear();
     m_withdrawn.clear();
@@ -223,12 +224,14 @@ void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
     iStorageItem& earlier = *root.GetChild(Earlier, true);
     for (int number = 1; const DecisionDocument& document : m_waiting) {
         ReplacedFindings findings(*m_design.GetObject(), document, m_former);
-        std::vector<iStorageItem*> replaced; // each stays until its parts have been looked at
+        std::vector<iStorageItem*> gone; // each stays until its parts have been looked at
         ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) {
-            if (findings.Has(type, item))
-                replaced.push_back(&item);
+            // Only a file would bring back what users had made and deleted, and this session's lacks it.
+            const bool isForgotten = isFromFile && IsDeleted(item) && !item.GetIntAttribute("sent");
+            if (isForgotten || findings.Has(type, item))
+                gone.push_back(&item);
         });
-        for (iStorageItem* const item : replaced)
+        for (iStorageItem* const item : gone)
             item->Remove();
         ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) {
             if (iStorageItem* told = IsDeleted(item) ? ItemIn(root, type, item.GetName()) : nullptr;

@@ -33,6 +33,7 @@ public:
     void ForgetOwn(const iDBObject& object);
 
     OwnKeys ownKeys;
+    bool isFromFile = false; // a whole design has been loaded
 
 private:
     ClientView View();

@@ -255,6 +255,7 @@ void Deletions::Enter(iDBObject& object)
         .isFormer = Authorship::Present() == Author::Document,
         .hadNamesakes = HadNamesakes(table, object),
         .key = IsUIDLocked(object) ? SYS_String() : KeyOf(object),
+        .isOwn = !uid && IsDecidedWhole(object),
     };
     Deletion& deletion = known.items.try_emplace(item, entered).first->second;
     Change(deletion, [&] { deletion = entered; });

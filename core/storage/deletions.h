@@ -27,6 +27,7 @@ public:
         bool isFormer = false; // decided in a former session, so the object goes each time that a client sends it
         bool hadNamesakes = false;
         SYS_String key = {}; // of one that no client had sent
+        bool isOwn = false;  // made by users, so only a file that still has the object would bring it back
 
         ClientObject Owner(const qor_ns::SDBAIF::iDatabase& design) const
         {

@@ -60,6 +60,7 @@ void SDB_Database::LoadAtOnce(iStorageItem& root)
         if (type.section)
             StorageLoader(this, type).Load(&section);
     });
+    m_storage->decisions.isFromFile = true;
     CompleteLoad(*this);
 }
 
@@ -190,7 +191,8 @@ void SDB_Database::SaveDeleted(const DBUID* type, iStorageItem* root) const
     std::set<std::string> items;
     for (const auto& [item, deletion] : m_storage->deletions.Of(*facts))
         if (!deletion.isVoid && !item.starts_with('\n') && // a whole design has only what has a name
-            !deletion.SentAgain(*GetObject()))
+            !deletion.SentAgain(*GetObject()) &&
+            (!deletion.isOwn || ItemIn(*root, *facts, item))) // a new document just lacks users' own
             items.insert(item);
     if (!items.empty())
         ForChildren(*GetObject(), type, [&](const iDBObject& object) { items.erase(LastItem(object)); });

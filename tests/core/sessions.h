@@ -67,8 +67,8 @@ public:
             design->Load(decisions.GetRoot());
         design->OnEndLoad();
     }
-    void SaveBoard() { Write("board.xml", false); }
-    // Answers them.
+    // These answer what they write.
+    std::string SaveBoard() { return Write("board.xml", false); }
     std::string SaveDecisions() { return Write("decisions.xml", true); }
     std::string Save()
     {

@@ -620,6 +620,25 @@ TEST(ObjectsOfUsers, StayAwayOnceTheyAreDeletedOrHaveNoName)
         }
 }
 
+TEST(ObjectsOfUsers, LeaveNothingInTheFilesOnceTheseLackThem)
+{
+    Sessions sessions;
+    Make<DVQ_BeoNetClass>(sessions.Begin(SmallDesign()), "Mine");
+    sessions.Save();
+    DVQ_BeoNetClass own;
+    ASSERT_TRUE(own.GetByName(&sessions.BeginFromFiles(), "Mine"));
+    own.Delete();
+    sessions.SaveDecisions();
+    sessions.Begin(SmallDesign()); // without the file, which still has it
+    sessions.SaveDecisions();
+    EXPECT_FALSE(own.GetByName(&sessions.BeginFromFiles(), "Mine"));
+    for (const bool isInDecisions : {true, false}) {
+        EXPECT_EQ(std::string::npos, sessions.SaveBoard().find("Mine"));
+        EXPECT_EQ(isInDecisions, sessions.SaveDecisions().find("Mine") != std::string::npos);
+        sessions.BeginFromFiles();
+    }
+}
+
 // Else each net that a user has made ahead of the schematic would be there twice.
 TEST(ObjectsOfUsers, BecomeOneWithWhatAClientSendsUnderTheirNames)
 {

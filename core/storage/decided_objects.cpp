@@ -219,8 +219,8 @@ DecidedObjects::Sought DecidedObjects::Read(const StorageTable& table, iStorageI
     const ItemPath path(table, item.ViewName());
     const std::string_view name = path.NameWithout(sought.uid);
     sought.name = isSent ? std::string(name) : std::string(NameIn(table, item));
-    if (const SYS_String own = PathInOwnKey(sought.name); !own.empty())
-        sought.name = own.substr(0, own.find('\n')).c_str(); // a number may stand behind it
+    if (const SYS_String own = NameInOwnKey(sought.name); !own.empty())
+        sought.name = own.c_str();
     if (owner && table.qualifier)
         sought.name = NameWithin(*owner, sought.name);
 

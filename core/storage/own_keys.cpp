@@ -3,11 +3,14 @@
 #include "core/notes.h"
 #include "platform/database/uid.h"
 
+#include <algorithm>
+
 using namespace qor_ns::SDBAIF;
 
 namespace sdb {
 
 static const std::string OwnMark = "own\n";
+static const std::string FurtherMark = "~\n";
 
 SYS_String KeyOf(const iDBObject& object)
 {
@@ -32,9 +35,10 @@ bool IsOwnKey(const SYS_String& key)
     return key.starts_with(OwnMark);
 }
 
-SYS_String PathInOwnKey(const SYS_String& key)
+SYS_String NameInOwnKey(const SYS_String& key)
 {
-    return IsOwnKey(key) ? SYS_String(key.substr(OwnMark.size())) : SYS_String();
+    const std::string name = IsOwnKey(key) ? key.substr(OwnMark.size()) : "";
+    return name.substr(0, std::min(name.find(FurtherMark), name.find('\n'))); // some documents lack the "~"
 }
 
 bool IsOwn(const iDBObject& object)
@@ -53,6 +57,14 @@ void OwnKeys::Enter(iDBObject& object, const SYS_String& key)
     Note::Write(&object, Note::Key, key);
 }
 
+// Sections are sorted by name. So that namesakes keep their order, this comes behind the type of any owner, behind
+// "_(1)" and the like in former documents, and behind each lower number.
+static std::string MarkOfFurther(int number)
+{
+    const std::string digits = std::to_string(number);
+    return FurtherMark + std::string(digits.size(), '_') + digits;
+}
+
 SYS_String OwnKeys::Give(iDBObject& object)
 {
     const StorageTable& table = StorageTable::Of(object);
@@ -61,12 +73,13 @@ SYS_String OwnKeys::Give(iDBObject& object)
     if (IsOwnKey(known) || IsKnownToClients(object) || isFinding || table.NameOf(object).empty())
         return known;
     const std::string path = PathOf(table, object);
+    const std::size_t nameEnd = ItemPath(table, path).name.size();
     auto& taken = m_taken[&table.type];
     std::string key = OwnMark + path;
     if (const auto [former, isFree] = taken.try_emplace(key, 1); !isFree) {
         int& next = former->second; // stays where it is
         do
-            key = OwnMark + Marked(table, path, next++);
+            key = OwnMark + path.substr(0, nameEnd) + MarkOfFurther(next++) + path.substr(nameEnd);
         while (!taken.try_emplace(key, 1).second);
     }
     Note::Write(&object, Note::Key, SYS_String(key));

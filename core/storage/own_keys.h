@@ -17,8 +17,8 @@ SYS_String KeyIn(iStorageItem& item);
 
 // Whether the key has the mark.
 bool IsOwnKey(const SYS_String& key);
-// What stands behind the mark, or else nothing.
-SYS_String PathInOwnKey(const SYS_String& key);
+// The name in one without its owner, or else nothing.
+SYS_String NameInOwnKey(const SYS_String& key);
 
 // Whether the object is the host's own, also where only a file tells so.
 bool IsOwn(const iDBObject& object);

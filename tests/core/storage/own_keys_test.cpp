@@ -429,6 +429,48 @@ TEST(OwnObjects, OfOneNameThatTheHostMakesAnewAreTakenInTurn)
     }
 }
 
+// The first value counts.
+TEST(OwnObjects, OfOneNameKeepTheirOrder)
+{
+    Sessions sessions;
+    sessions.Begin(Sent());
+    std::vector<std::string> given;
+    for (int value = 1; value <= 12; ++value) {
+        DVQ_GoAttribute attribute;
+        attribute.Create(sessions.design.get());
+        attribute.SetName("Value");
+        attribute.SetValue(given.emplace_back(std::to_string(value)));
+        sessions.design->Get<DVQ_BeoComponent>(1).IncludeGoAttribute(attribute);
+    }
+    for (int session = 0; session < 2; ++session) {
+        sessions.Save();
+        sessions.Begin(Sent());
+        std::vector<std::string> values;
+        for (DVQ_GoAttribute each; sessions.design->Get<DVQ_BeoComponent>(1).GetNextGoAttribute(&each);)
+            values.push_back(each.GetValue());
+        EXPECT_EQ(given, values);
+    }
+}
+
+TEST(OwnObjects, OfFormerDocumentsStayBeforeNewOnesOfTheirName)
+{
+    const qor_ns::SCL::cStorageTree former;
+    former.GetRoot()->SetIntAttribute("changes", 1);
+    documents::Write({"PkgModel/own\nA/Name=A", "PkgModel/own\nA/PkgThickness=1", "PkgModel/own\nA_(1)/Name=A",
+                      "PkgModel/own\nA_(1)/PkgThickness=2"},
+                     *former.GetRoot());
+    Sessions sessions;
+    sessions.Begin().Load(former.GetRoot());
+    MakePackage(*sessions.design, "A", 3);
+    sessions.Save();
+    sessions.Begin();
+    std::vector<double> thicknesses;
+    for (DVQ_PkgModel package; package.GetNext(sessions.design.get());)
+        if (package.GetName() == "A")
+            thicknesses.push_back(package.GetPkgThickness());
+    EXPECT_EQ((std::vector<double>{1, 2, 3}), thicknesses);
+}
+
 TEST(OwnObjects, StayInPlaceOfTheOnlyOneThatAClientHasSent)
 {
     Sessions sessions;

@@ -6,21 +6,23 @@
 #include "schema/common/storage/relations.h"
 #include "schema/common/storage/writer.h"
 
+#include <algorithm>
+
 namespace sdb {
 
 void TakenDecisions::KeepWithOthers(iDBObject& object)
 {
-    Keep(object, object);
+    Keep(object);
     for (const ChildFacts& relation : StorageTable::Of(object).type.children) {
+        if (relation.link || relation.isShared) {
+            KeepInLists(object, relation);
+            continue;
+        }
         ForChildren(object, relation.id, [&](iDBObject& child) {
-            if (iDBObject* const other = relation.link ? child.GetParent(relation.farEnd) : &child)
-                Keep(*other, object);
-            if (!relation.link && !relation.isShared) // a user's move here waits, but takes it from nowhere else
-                AnyHandle(StorageTable::Of(child).type, &child).SetModified(0, relation.id);
+            KeepPlace(child, object);
+            // A user's move here waits, but takes it from nowhere else.
+            AnyHandle(StorageTable::Of(child).type, &child).SetModified(0, relation.id);
         });
-        for (iDBObject* other : object.GetDatabase()->GetListDecisions().About(
-                 object, (relation.link ? relation.farEnd : relation.id)->id))
-            Keep(*other, object);
     }
     NumberSections();
 }
@@ -45,50 +47,75 @@ void TakenDecisions::NumberSections()
     });
 }
 
-void TakenDecisions::Keep(iDBObject& object, iDBObject& leaving)
+iStorageItem* TakenDecisions::DecidedItemOf(iDBObject& object)
 {
     const StorageTable& table = StorageTable::Of(object);
-    if (!IsDecided(table, AnyHandle(table.type, &object)))
-        return;
-    iStorageItem* const item = ItemIn(m_document.Root(), table.type, m_items.Of(object));
-    if (item)
-        Save(object, *item, leaving);
+    const bool isDecided = IsDecided(table, AnyHandle(table.type, &object));
+    return isDecided ? ItemIn(m_document.Root(), table.type, m_items.Of(object)) : nullptr;
 }
 
-// Of an object that stays, only what names the one that leaves: the rest is there, or its client has sent it otherwise.
-// What was kept before may be gone by now.
-void TakenDecisions::Save(iDBObject& object, iStorageItem& item, iDBObject& leaving)
+// What was kept with others before may be gone by now.
+void TakenDecisions::Keep(iDBObject& object)
 {
-    const bool isLeaving = &object == &leaving;
+    iStorageItem* const item = DecidedItemOf(object);
+    if (!item)
+        return;
     const StorageTable& table = StorageTable::Of(object);
     const qor_ns::SCL::cStorageTree tree;
-    iStorageItem& now = *tree.GetRoot()->GetChild(item.ViewName().data(), true);
-    now.SetIntAttribute("sent", item.GetIntAttribute("sent"));
-    now.SetStringAttribute("owner", item.GetStringAttribute("owner"));
+    iStorageItem& now = *tree.GetRoot()->GetChild(item->ViewName().data(), true);
+    now.SetIntAttribute("sent", item->GetIntAttribute("sent"));
+    now.SetStringAttribute("owner", item->GetStringAttribute("owner"));
     WriteObject(table, AnyHandle(table.type, &object), now, true, m_items);
-    const SYS_String gone = m_items.Of(leaving);
     ForChildren(now, [&](iStorageItem& child) {
         const char* const name = child.ViewName().data();
         const StorageTable::Entry* const entry = table.Find(name);
-        const bool isRelation = entry && entry->parent;
-        iStorageItem* const former = item.GetChild(name);
-        if (child.HasAttribute("whole") && (former || !isLeaving))
+        iStorageItem* const former = item->GetChild(name);
+        const bool isKept = former && entry && entry->parent;
+        if (isKept && child.HasAttribute("whole"))
             return ForReferences(*entry, child, [&](const Reference& other, iStorageItem& told) {
-                if (!isLeaving && (other.item != gone.c_str() || &other.type != &StorageTable::Of(leaving).type))
-                    return;
-                iStorageItem& list = *item.GetChild(name, true);
-                list.SetIntAttribute("whole", 0);
-                iStorageItem& listed = *list.GetChild(other.item.c_str(), true);
+                iStorageItem& listed = *former->GetChild(other.item.c_str(), true);
                 if (&told != &child)
                     qor_ns::SCL::Copy(told, listed);
                 else if (child.HasAttribute("end"))
                     listed.SetIntAttribute("end", child.GetIntAttribute("end"));
             });
-        if (isRelation ? former || (!isLeaving && object.GetParent(entry->id) != &leaving) : !isLeaving)
+        if (isKept)
             return;
         if (former)
             former->Remove();
-        qor_ns::SCL::Copy(child, *item.GetChild(name, true));
+        qor_ns::SCL::Copy(child, *item->GetChild(name, true));
+    });
+}
+
+// Of what stays, only what names the one that leaves: the rest is there, or its client has sent it otherwise.
+void TakenDecisions::KeepPlace(iDBObject& object, const iDBObject& leaving)
+{
+    iStorageItem* const item = DecidedItemOf(object);
+    if (!item)
+        return;
+    const StorageTable& table = StorageTable::Of(object);
+    for (const StorageTable::Entry& entry : table.entries)
+        if (entry.form == StorageTable::Entry::Form::Parent && !entry.IsShared() &&
+            object.GetParent(entry.id) == &leaving)
+            WriteEntry(entry, AnyHandle(table.type, &object), *item, m_items);
+}
+
+void TakenDecisions::KeepInLists(iDBObject& leaving, const ChildFacts& relation)
+{
+    const DBUID* const list = relation.link ? relation.farEnd : relation.id;
+    const auto keep = [&](iDBObject* other, iDBObject* child) {
+        const StorageTable& table = StorageTable::Of(*other);
+        const AnyHandle handle(table.type, other);
+        const auto entry = std::ranges::find(table.entries, list, &StorageTable::Entry::id);
+        const bool isDecided = entry != table.entries.end() && handle.IsModified(list);
+        if (iStorageItem* const item = isDecided ? DecidedItemOf(*other) : nullptr)
+            WriteMember(*entry, handle, *item, m_items, leaving, child);
+    };
+    for (iDBObject* other : leaving.GetDatabase()->GetListDecisions().About(leaving, list->id))
+        keep(other, nullptr); // the members among them tell so next
+    ForChildren(leaving, relation.id, [&](iDBObject& child) {
+        if (iDBObject* const other = relation.link ? child.GetParent(relation.farEnd) : &child)
+            keep(other, &child);
     });
 }
 

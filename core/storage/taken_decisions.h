@@ -24,9 +24,11 @@ public:
 
 private:
     void NumberSections();
-    // The object may be the one that leaves, or stay and tell of that.
-    void Keep(iDBObject& object, iDBObject& leaving);
-    void Save(iDBObject& object, iStorageItem& item, iDBObject& leaving);
+    // Null where users have decided nothing.
+    iStorageItem* DecidedItemOf(iDBObject& object);
+    void Keep(iDBObject& object);
+    void KeepPlace(iDBObject& object, const iDBObject& leaving);
+    void KeepInLists(iDBObject& leaving, const ChildFacts& relation);
 
     ClientView m_view;
     const DecisionDocument& m_document;

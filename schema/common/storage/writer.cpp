@@ -51,6 +51,24 @@ public:
         }
     }
 
+    void WriteMember(const Entry& list, iDBObject& other, iDBObject* child)
+    {
+        const SYS_String name = m_names.Of(other);
+        if (name.empty())
+            return;
+        iStorageItem& members = *m_item.GetChild(list.item.data(), true);
+        members.SetIntAttribute("whole", m_names.AreListsWhole());
+        if (iStorageItem* const former = members.GetChild(name.c_str()))
+            former->Remove();
+        iStorageItem& member = Listed(members, name);
+        if (!child)
+            member.SetIntAttribute("out", 1);
+        else if (list.form == Entry::Form::Links)
+            WriteLink(StorageTable::Of(*list.parent->link), *child, member);
+        else
+            WritePosition(list, other, member);
+    }
+
 private:
     bool IsDue(const Entry& entry) const { return !m_modifiedOnly || m_handle.IsModified(entry.id); }
 
@@ -299,6 +317,17 @@ void WriteObject(const StorageTable& table, const Handle& object, iStorageItem& 
     Writer writer(table, object, item, modifiedOnly, names);
     for (const Entry& entry : table.entries)
         writer.Write(entry);
+}
+
+void WriteEntry(const Entry& entry, const Handle& object, iStorageItem& item, ItemNames& names)
+{
+    Writer(StorageTable::Of(object.GetFacts()), object, item, true, names).Write(entry);
+}
+
+void WriteMember(const Entry& list, const Handle& object, iStorageItem& item, ItemNames& names, iDBObject& other,
+                 iDBObject* child)
+{
+    Writer(StorageTable::Of(object.GetFacts()), object, item, true, names).WriteMember(list, other, child);
 }
 
 } // namespace sdb

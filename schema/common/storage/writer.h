@@ -13,4 +13,12 @@ bool IsDecided(const StorageTable& table, const Handle& object);
 void WriteObject(const StorageTable& table, const Handle& object, iStorageItem& item, bool modifiedOnly,
                  ItemNames& names);
 
+// Writes only one of them.
+void WriteEntry(const StorageTable::Entry& entry, const Handle& object, iStorageItem& item, ItemNames& names);
+
+// Writes of a list only what it says of one other object: that its child, the object itself or a link, makes it a
+// member, or without a child that users have taken it out.
+void WriteMember(const StorageTable::Entry& list, const Handle& object, iStorageItem& item, ItemNames& names,
+                 iDBObject& other, iDBObject* child);
+
 } // namespace sdb

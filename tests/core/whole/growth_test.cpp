@@ -12,6 +12,8 @@
 #include "schema/commands/CoSelect.h"
 #include "schema/constraints/CsoElecNet.h"
 #include "schema/constraints/CsoPhyNet.h"
+#include "schema/constraints/CsoPin.h"
+#include "schema/constraints/CsoPinSet.h"
 #include "schema/general/GoAttribute.h"
 #include "schema/general/GoObjectReference.h"
 #include "schema/models/CompGeometryGroup.h"
@@ -152,6 +154,21 @@ const struct {
              SendComponents(design, count);
              design.OnEndLoad();
              EXPECT_EQ(count, design.GetCount(&Design::DBUID_BeoComponent));
+         };
+     }},
+    {"sets of a client that hold a pin, taken away after a user has put it into another one",
+     [](Design& design, int count) -> std::function<void()> {
+         const DVQ_UID pin = Uid<DVQ_CsoPin>(1);
+         design.Receive({pin, {Name("U1.5")}});
+         for (int i = 0; i < count; ++i)
+             design.Receive({Uid<DVQ_CsoPinSet>(i), {Name("S" + std::to_string(i)), Child(pin)}});
+         DVQ_CsoPinSet own;
+         own.Create(&design);
+         auto decided = design.Get<DVQ_CsoPin>(1);
+         own.IncludeCsoPin(decided);
+         return [&design, count] {
+             for (int i = 0; i < count; ++i)
+                 design.OnDeleteObject(Uid<DVQ_CsoPinSet>(i));
          };
      }},
     {"the end of a load after many deletions",

@@ -29,7 +29,7 @@ void DecisionDocuments::Clear()
 {
     ownKeys.Clear();
     isFromFile = false;
-    m_taken = {};
+    EndTaken();
     m_waiting.clear();
     m_withdrawn.clear();
     m_former.clear();
@@ -39,7 +39,7 @@ void DecisionDocuments::Clear()
 void DecisionDocuments::Load(const iStorageItem& root)
 {
     TakeBack();
-    m_taken = {};
+    EndTaken();
     std::list<DecisionDocument> all(1);
     DecisionDocument& latest = all.front();
     latest.isLate = false;
@@ -95,7 +95,7 @@ void DecisionDocuments::Replace(const DecisionDocument& later)
 bool DecisionDocuments::LoadWaiting(Renamings& renamings)
 {
     TakeBack();
-    m_taken = {};
+    EndTaken();
     const bool isAnyRepeated = m_deletions.Repeat(*m_design.GetObject()); // by the names that the load has completed
     ClientView view = View();
     std::list<Decisions> all;
@@ -296,15 +296,21 @@ void DecisionDocuments::TakeBack()
     m_withdrawn.clear();
 }
 
+void DecisionDocuments::EndTaken()
+{
+    m_taken = {};
+    m_lastLoad.reset();
+}
+
 TakenDecisions& DecisionDocuments::Taken(bool isOfThisSession)
 {
     TakeBack();
     std::unique_ptr<TakenDecisions>& taken = m_taken[isOfThisSession];
     if (!taken) {
         m_waiting.emplace_front().isOfThisSession = isOfThisSession;
-        ClientView view = View();
-        view.isOfLastLoad = true; // a client may draw a part anew before it takes the old one away
-        taken = std::make_unique<TakenDecisions>(view, m_waiting.front());
+        if (!m_lastLoad)
+            m_lastLoad.emplace(View()).isOfLastLoad = true; // a client may draw a part anew before the old one goes
+        taken = std::make_unique<TakenDecisions>(*m_lastLoad, m_waiting.front());
     }
     return *taken;
 }

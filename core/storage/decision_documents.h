@@ -38,6 +38,7 @@ public:
 private:
     ClientView View();
     void TakeBack();
+    void EndTaken();
     TakenDecisions& Taken(bool isOfThisSession = true);
     // What the host has deleted of an object, and the object itself.
     void KeepDeletions(const TypeFacts& type, std::int64_t uid);
@@ -48,6 +49,7 @@ private:
     SDB_Database& m_design;
     Deletions& m_deletions;
     std::list<DecisionDocument> m_waiting;                  // the latest first
+    std::optional<ClientView> m_lastLoad;                   // from which clients take away
     std::array<std::unique_ptr<TakenDecisions>, 2> m_taken; // into the first ones: by whether it is of this session
     std::unordered_map<const TypeFacts*, std::unordered_set<std::string>> m_withdrawn; // paths of deletions
     FormerNumberings m_former;

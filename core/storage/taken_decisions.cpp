@@ -41,8 +41,7 @@ void TakenDecisions::NumberSections()
     ForSections(m_document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
         if (section.HasAttribute("uids") || section.HasAttribute("numbering"))
             return;
-        if (UIDList& uids = m_view.former[&type].uids; uids.IsEmpty())
-            uids = UIDList(m_view.NumberingOf(type).uids);
+        m_view.former[&type].uids = UIDList(m_view.NumberingOf(type).uids);
         m_view.WriteNumbering(type, section);
     });
 }

@@ -9,8 +9,8 @@ namespace sdb {
 // again, as a finding that one run doesn't find.
 class TakenDecisions {
 public:
-    TakenDecisions(const ClientView& view, const DecisionDocument& document)
-        : m_view(view), m_document(document), m_items(m_view, document.Root())
+    TakenDecisions(ClientView& view, const DecisionDocument& document)
+        : m_view(view), m_document(document), m_items(view, document.Root())
     {
     }
     TakenDecisions(const TakenDecisions&) = delete;
@@ -30,7 +30,7 @@ private:
     void KeepPlace(iDBObject& object, const iDBObject& leaving);
     void KeepInLists(iDBObject& leaving, const ChildFacts& relation);
 
-    ClientView m_view;
+    ClientView& m_view;
     const DecisionDocument& m_document;
     DecidedItems m_items;
 };

@@ -57,6 +57,12 @@ Sessions::Board Part(int uid)
     return {{component, {Name("R" + std::to_string(uid))}}, {Uid<DVQ_BeoPin>(uid), {Name("1"), Parent(component)}}};
 }
 
+void TakeAway(Design& design, const Sessions::Board& board)
+{
+    for (const Update& each : board)
+        design.OnDeleteObject(each.object);
+}
+
 template <class T> Sessions::Board Named(int uid)
 {
     return {{Uid<T>(uid), {Name("member " + std::to_string(uid))}}};
@@ -423,8 +429,7 @@ template <class Owner, class Part> static void GivePartsBack()
     auto note = Made<DVQ_GoAttribute>(*sessions.design);
     part.IncludeGoAttribute(note);
     sessions.design->Get<Part>(3).SetName("mine");
-    for (const Update& each : board)
-        sessions.design->OnDeleteObject(each.object);
+    TakeAway(*sessions.design, board);
     sessions.Receive(board);
     EXPECT_EQ(1, sessions.design->Get<Part>(2).GetGoAttributeCount()) << Part::Facts.name;
 }
@@ -501,34 +506,56 @@ TEST(Decisions, StayWithALayerThatIsMissingForALoad)
     }
 }
 
-// Whichever comes first, the new part or the end of the old one. Where UIDs last, one that has been there under
-// another name takes over nothing.
+// Whichever comes first, the new part or the end of the old one, and whatever waits already. Where UIDs last, one that
+// has been there under another name takes over nothing.
 TEST(Decisions, StayWithPartsThatAreDrawnAgain)
 {
     const Update renamed{Uid<DVQ_BeoComponent>(2), {Name("R1")}};
-    for (const int way : {0, 1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 15}) {
-        const bool areLasting = way & 1, isNewFirst = way & 2, isSavedBefore = way & 4, isRenamed = way & 8;
+    for (const int way : {0, 1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 15, 17, 19, 21, 23, 25, 27, 29, 31}) {
+        const bool areLasting = way & 1, isNewFirst = way & 2, isSaved = way & 4, isRenamed = way & 8;
+        const bool doesAnotherWait = way & 16;
         SCOPED_TRACE(testing::Message() << (areLasting ? "lasting UIDs, " : "") << (isNewFirst ? "new first, " : "")
-                                        << (isSavedBefore ? "saved before, " : "") << (isRenamed ? "renamed" : ""));
+                                        << (isSaved ? "saved before and meanwhile, " : "")
+                                        << (isRenamed ? "renamed, " : "")
+                                        << (doesAnotherWait ? "another one waits" : ""));
         Sessions::Board board = Part(1), drawn = Part(2);
         std::ranges::copy(Part(3), std::back_inserter(board));
         if (isRenamed)
             std::ranges::copy(drawn, std::back_inserter(board));
         drawn[0] = renamed;
         Sessions sessions(areLasting);
-        sessions.Begin(board).Get<DVQ_BeoComponent>(1).SetModelID("mine");
-        if (isSavedBefore)
+        sessions.Begin(Part(4));
+        if (doesAnotherWait) {
+            sessions.design->Get<DVQ_BeoComponent>(4).SetModelID("other");
+            TakeAway(*sessions.design, Part(4));
+        }
+        sessions.Receive(board);
+        sessions.design->Get<DVQ_BeoComponent>(1).SetModelID("mine");
+        if (isSaved)
             sessions.Save();
         if (isNewFirst)
             std::ranges::for_each(drawn, [&](const Update& update) { sessions.design->Receive(update); });
-        for (const Update& old : Part(1))
-            sessions.design->OnDeleteObject(old.object);
+        TakeAway(*sessions.design, Part(1));
+        if (isSaved)
+            sessions.Save();
         sessions.Receive(drawn);
         const std::string model = areLasting && isRenamed ? "" : "mine";
         EXPECT_EQ(model, sessions.design->Get<DVQ_BeoComponent>(2).GetModelID());
         sessions.Save();
         EXPECT_EQ(model, sessions.Begin(drawn).Get<DVQ_BeoComponent>(2).GetModelID()) << "the next session";
     }
+}
+
+TEST(Decisions, GoToNoPartThatComesAgainUnderTheNameOfAnother)
+{
+    const Sessions::Board board = {Part(1)[0], Part(1)[1], Part(2)[0], Part(2)[1], Part(3)[0], Part(3)[1]};
+    Sessions sessions(true);
+    sessions.Begin(board).Get<DVQ_BeoComponent>(3).Delete();
+    sessions.Save();
+    sessions.Begin(board).Get<DVQ_BeoComponent>(1).SetModelID("mine");
+    TakeAway(*sessions.design, board);
+    sessions.Receive({{Uid<DVQ_BeoComponent>(2), {Name("R1")}}, Part(2)[1]});
+    EXPECT_EQ("", sessions.design->Get<DVQ_BeoComponent>(2).GetModelID());
 }
 
 TEST(Decisions, KnowTheTakenPlaceOfAPartAmongItsNamesakes)

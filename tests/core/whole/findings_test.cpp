@@ -58,6 +58,29 @@ TEST(Findings, ThatAreNumberedAnewEachNightLeaveNothingBehind)
     }
 }
 
+// What a user has said of an earlier finding may be waiting, too.
+TEST(Findings, KeepTheirReviewsWhileOthersOfTheirIdentityAreStillThere)
+{
+    for (const bool doesAnotherWait : {false, true}) {
+        SCOPED_TRACE(doesAnotherWait);
+        Sessions sessions;
+        Verify(sessions.Begin(), 100);
+        if (doesAnotherWait)
+            sessions.design->Get<DVQ_GoHazardData>(100).SetDescription("seen");
+        sessions.Save();
+        Design& design = sessions.Begin();
+        Verify(design, 200);
+        for (const int uid : {200, 201})
+            PutUnder("A", design.Get<DVQ_GoHazardData>(uid), design);
+        design.Get<DVQ_GoHazardData>(200).SetDescription("by design");
+        sessions.Save();
+        design.OnDeleteObject(Uid<DVQ_GoHazardData>(200));
+        sessions.Save();
+        Verify(sessions.Begin(), 200);
+        EXPECT_EQ("by design", sessions.design->Get<DVQ_GoHazardData>(200).GetDescription());
+    }
+}
+
 TEST(Findings, AreSavedAsFastWhenThousandsShareAnIdentityAsWhenFewDo)
 {
     constexpr int count = 4000;

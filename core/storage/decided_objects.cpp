@@ -168,7 +168,7 @@ void DecidedObjects::Find(const TypeFacts& type)
         return;
     std::vector<Sought> all;
     ForChildren(*section, [&](iStorageItem& item) {
-        if (m_areSentFound ? !Of(item) : item.GetIntAttribute("sent") != 0)
+        if (IsSought(table, item))
             all.push_back(Read(table, item));
     });
     Search search(table, m_view, m_assigned);
@@ -199,6 +199,19 @@ void DecidedObjects::Find(const TypeFacts& type)
         }
         m_objects[each.item].SetHandle(each.object);
     }
+}
+
+// What clients have sent and the first search hasn't found has to wait, unless it goes by a key, or its owner has been
+// found since.
+bool DecidedObjects::IsSought(const StorageTable& table, iStorageItem& item)
+{
+    const bool isSent = item.GetIntAttribute("sent");
+    if (!m_areSentFound)
+        return isSent;
+    if (Of(item))
+        return false;
+    const auto owner = OwnerTold(table, item);
+    return !isSent || !KeyIn(item).empty() || (owner && Of(*owner));
 }
 
 bool DecidedObjects::IsOfPath(const Sought& sought) const

@@ -63,6 +63,7 @@ private:
     class Search;
 
     void Find(const TypeFacts& type);
+    bool IsSought(const StorageTable& table, iStorageItem& item);
     Sought Read(const StorageTable& table, iStorageItem& item);
     // Whether clients still know the object by what the item tells.
     bool IsOfPath(const Sought& sought) const;

@@ -15,7 +15,8 @@ namespace sdb {
 // By type, how clients had numbered its objects at the last save of decisions.
 struct FormerNumbering {
     SYS_String checksum;
-    UIDList uids;            // or at the end of the last load from which clients have taken what is decided on
+    UIDList uids;
+    UIDList uidsOfLoad;      // at the end of the last load from which clients have taken what is decided on
     std::int64_t latest = 0; // the number of the latest object at the end of the last load
 };
 using FormerNumberings = std::unordered_map<const TypeFacts*, FormerNumbering>;

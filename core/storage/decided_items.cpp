@@ -58,7 +58,7 @@ SYS_String DecidedItems::Of(const Deletions::Deletion& deletion)
                                       .name = m_view.deletions.NameOf(deletion, design),
                                       .uid = deletion.uid,
                                       .key = deletion.key,
-                                      .isSent = !deletion.isOwn,
+                                      .isSent = true,
                                       .owner = deletion.Owner(design),
                                       .hadNamesakes = deletion.hadNamesakes});
 }

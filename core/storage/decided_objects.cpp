@@ -85,7 +85,8 @@ public:
             only = object;
         }
         const auto uid = only ? ClientUIDOf(*only) : std::nullopt;
-        const bool wasThere = sought.goesByUID && uid && m_view.former[&m_table.type].uids.Holds(*uid);
+        const FormerNumbering& former = m_view.former[&m_table.type];
+        const bool wasThere = sought.goesByUID && uid && (former.uids.Holds(*uid) || former.uidsOfLoad.Holds(*uid));
         return wasThere || (only && HadNamesakes(m_table, *only)) ? nullptr : only;
     }
 

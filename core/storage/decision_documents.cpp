@@ -8,6 +8,8 @@
 #include "schema/common/storage/relations.h"
 #include "schema/common/storage/writer.h"
 
+#include <functional>
+
 using namespace qor_ns;
 
 namespace sdb {
@@ -127,7 +129,7 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
         if (std::ranges::none_of(m_waiting, [type](const DecisionDocument& document) {
                 return document.Root().GetChild(type->id->key);
             }))
-            former.uids = {}; // may be a million
+            former.uids = former.uidsOfLoad = {}; // may be a million
     }
     return isAnyDue || isAnyRepeated;
 }
@@ -175,8 +177,10 @@ namespace {
 // that goes, too.
 class ReplacedFindings {
 public:
-    ReplacedFindings(const SDBAIF::iDatabase& design, const DecisionDocument& document, FormerNumberings& former)
-        : m_design(design), m_document(document), m_former(former)
+    // Also by type, which UIDs there were at the last save.
+    ReplacedFindings(const SDBAIF::iDatabase& design, const DecisionDocument& document,
+                     std::function<const UIDList&(const TypeFacts&)> last)
+        : m_design(design), m_document(document), m_last(std::move(last))
     {
     }
 
@@ -206,14 +210,14 @@ private:
         if (isFirst)
             ForChildren(*present, relation->id, [&](const iDBObject& finding) {
                 const auto uid = SavedUID(finding);
-                hasNew |= uid && !m_former[&type].uids.Holds(*uid);
+                hasNew |= uid && !m_last(type).Holds(*uid);
             });
         return hasNew;
     }
 
     const SDBAIF::iDatabase& m_design;
     const DecisionDocument& m_document;
-    FormerNumberings& m_former;
+    const std::function<const UIDList&(const TypeFacts&)> m_last;
     std::unordered_map<const iDBObject*, bool> m_haveNew; // by identity
 };
 
@@ -222,12 +226,16 @@ private:
 void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
 {
     iStorageItem& earlier = *root.GetChild(Earlier, true);
+    const auto last = [&](const TypeFacts& type) -> const UIDList& {
+        const auto saved = m_saved.find(&type);
+        return saved == m_saved.end() ? m_former[&type].uids : saved->second;
+    };
     for (int number = 1; const DecisionDocument& document : m_waiting) {
-        ReplacedFindings findings(*m_design.GetObject(), document, m_former);
+        ReplacedFindings findings(*m_design.GetObject(), document, last);
         std::vector<iStorageItem*> gone; // each stays until its parts have been looked at
         ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) {
             // Only a file would bring back what users had made and deleted, and this session's lacks it.
-            const bool isForgotten = isFromFile && IsDeleted(item) && !item.GetIntAttribute("sent");
+            const bool isForgotten = isFromFile && IsDeleted(item) && item.GetIntAttribute("made");
             if (isForgotten || findings.Has(type, item))
                 gone.push_back(&item);
         });
@@ -239,7 +247,7 @@ void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
                 item.SetIntAttribute("deleted", 0);
         });
         iStorageItem& copy = *earlier.GetChild(std::to_string(number).c_str(), true);
-        Decisions(view, document).CopyRest(copy); // nothing is found
+        Decisions(view, document).CopyRest(copy, true); // nothing is found
         if (copy.HasContent())
             ++number;
         else
@@ -287,7 +295,9 @@ void DecisionDocuments::TakeBack()
             const auto withdrawn = m_withdrawn.find(&type);
             if (withdrawn == m_withdrawn.end())
                 return;
-            const auto isWithdrawn = [&](const std::string& path) { return withdrawn->second.contains(path); };
+            const auto isWithdrawn = [&](const std::string& path) {
+                return withdrawn->second.contains(path) || withdrawn->second.contains(PathInOwnKey(path));
+            };
             ForChildren(section, [&](iStorageItem& item) {
                 if (IsDeleted(item) && std::ranges::any_of(PathsOf(StorageTable::Of(type), item), isWithdrawn))
                     item.SetIntAttribute("deleted", 0);

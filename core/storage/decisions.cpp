@@ -89,9 +89,10 @@ static bool IsImplied(const TypeFacts& type, const Entry& relation, iStorageItem
     });
 }
 
-void Decisions::CopyRest(iStorageItem& to)
+void Decisions::CopyRest(iStorageItem& to, bool isForFile)
 {
     m_rest = &to;
+    m_isForFile = isForFile;
     ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) {
         const bool isThere = objects.Of(item);
         if (!isThere && (IsDeleted(item) || !IsReference(item)))
@@ -122,7 +123,7 @@ iStorageItem& Decisions::CopyHead(const TypeFacts& type, iStorageItem& item)
             return true;
         iStorageItem& section = *m_rest->GetChild(each.id->key, true);
         CopyAttribute("numbering", *told.GetParent(), section);
-        if (told.GetParent()->HasAttribute("uids") && !m_design.HadLastingUIDs(each.id))
+        if (told.GetParent()->HasAttribute("uids") && !(m_isForFile && m_design.HadLastingUIDs(each.id)))
             section.SetStringAttribute("uids", ""); // the whole file lists them once
         iStorageItem& copy = *section.GetChild(told.ViewName().data(), true);
         for (const char* name : {"sent", "made", "owner", "beside"})

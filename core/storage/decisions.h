@@ -18,7 +18,7 @@ public:
     bool Apply();
     // Copies what still waits: what is about objects that aren't there, or names them, and what tells which ones these
     // are.
-    void CopyRest(iStorageItem& to);
+    void CopyRest(iStorageItem& to, bool isForFile = false);
 
     iDBObject* Find(const Reference& reference, bool /*make*/ = false) override { return objects.Of(reference); }
     iStorageItem* Item(const TypeFacts& type, const SYS_String& name) override
@@ -49,6 +49,7 @@ private:
 
     SDB_Database& m_design;
     iStorageItem* m_rest = nullptr; // while that is copied
+    bool m_isForFile = false;       // which may be read in another session
 };
 
 } // namespace sdb

@@ -244,6 +244,7 @@ void Deletions::Enter(iDBObject& object)
     if (uid)
         known.byUID[*uid] = item;
     const ClientObject owner = ClientOwnerOf(table, object);
+    const bool isFormer = Authorship::Present() == Author::Document;
     const Deletion entered{
         .type = &table.type,
         .name = name.c_str(),
@@ -252,10 +253,10 @@ void Deletions::Enter(iDBObject& object)
         .ownerUID = owner.uid,
         .wasSent = IsUIDLocked(object),
         .isVoid = followsAnother,
-        .isFormer = Authorship::Present() == Author::Document,
+        .isFormer = isFormer,
         .hadNamesakes = HadNamesakes(table, object),
         .key = IsUIDLocked(object) ? SYS_String() : KeyOf(object),
-        .isOwn = !uid && IsDecidedWhole(object),
+        .isOwn = !uid && IsOwnKey(KeyOf(object)) && (object.IsMadeByHost() || isFormer),
     };
     Deletion& deletion = known.items.try_emplace(item, entered).first->second;
     Change(deletion, [&] { deletion = entered; });

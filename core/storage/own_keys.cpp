@@ -35,10 +35,15 @@ bool IsOwnKey(const SYS_String& key)
     return key.starts_with(OwnMark);
 }
 
+std::string PathInOwnKey(std::string_view key)
+{
+    return std::string(key.starts_with(OwnMark) ? key.substr(OwnMark.size()) : "");
+}
+
 SYS_String NameInOwnKey(const SYS_String& key)
 {
-    const std::string name = IsOwnKey(key) ? key.substr(OwnMark.size()) : "";
-    return name.substr(0, std::min(name.find(FurtherMark), name.find('\n'))); // some documents lack the "~"
+    const std::string path = PathInOwnKey(key);
+    return path.substr(0, std::min(path.find(FurtherMark), path.find('\n'))); // some documents lack the "~"
 }
 
 bool IsOwn(const iDBObject& object)

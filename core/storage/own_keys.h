@@ -17,7 +17,9 @@ SYS_String KeyIn(iStorageItem& item);
 
 // Whether the key has the mark.
 bool IsOwnKey(const SYS_String& key);
-// The name in one without its owner, or else nothing.
+// What stands behind that, or else nothing.
+std::string PathInOwnKey(std::string_view key);
+// The name in it without its owner.
 SYS_String NameInOwnKey(const SYS_String& key);
 
 // Whether the object is the host's own, also where only a file tells so.

@@ -41,7 +41,7 @@ void TakenDecisions::NumberSections()
     ForSections(m_document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
         if (section.HasAttribute("uids") || section.HasAttribute("numbering"))
             return;
-        m_view.former[&type].uids = UIDList(m_view.NumberingOf(type).uids);
+        m_view.former[&type].uidsOfLoad = UIDList(m_view.NumberingOf(type).uids);
         m_view.WriteNumbering(type, section);
     });
 }

@@ -126,10 +126,13 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
         FormerNumbering& former = m_former[type];
         const iDBObject* const last = m_design.GetObject()->GetChild(type->id, m_design.GetCount(type->id) - 1);
         former.latest = last ? last->GetCreationNumber() : 0;
-        if (std::ranges::none_of(m_waiting, [type](const DecisionDocument& document) {
+        if (std::ranges::any_of(m_waiting, [type](const DecisionDocument& document) {
                 return document.Root().GetChild(type->id->key);
             }))
-            former.uids = former.uidsOfLoad = {}; // may be a million
+            continue;
+        former.uidsOfLoad = {};    // may be a million
+        if (!type->hasLastingUIDs) // findings are compared with the last save also when the next one is taken away
+            former.uids = {};
     }
     return isAnyDue || isAnyRepeated;
 }

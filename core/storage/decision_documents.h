@@ -33,7 +33,7 @@ public:
     void ForgetOwn(const iDBObject& object);
 
     OwnKeys ownKeys;
-    bool isFromFile = false; // a whole design has been loaded
+    bool isFromFile = false; // the session has begun with a whole design
 
 private:
     ClientView View();

@@ -4,10 +4,12 @@
 #include "core/default_stackup.h"
 #include "core/storage/design_finder.h"
 #include "platform/database/author.h"
+#include "platform/database/uid.h"
 #include "schema/common/storage/loader.h"
 #include "schema/common/storage/reader.h"
 #include "schema/common/storage/relations.h"
 
+#include <algorithm>
 #include <climits>
 #include <set>
 
@@ -55,12 +57,16 @@ void SDB_Database::LoadAtOnce(iStorageItem& root)
         LoadWaiting();
         return;
     }
+    const bool isOverClients = std::ranges::any_of(AllTypes, [&](const TypeFacts* type) {
+        const iDBObject* const first = GetObject()->GetChild(type->id, 0);
+        return first && IsUIDLocked(*first);
+    });
     const auto finder = m_storage->Finder(&root); // the same for all sections
     ForSections(root, [&](const TypeFacts& type, iStorageItem& section) {
         if (type.section)
             StorageLoader(this, type).Load(&section);
     });
-    m_storage->decisions.isFromFile = true;
+    m_storage->decisions.isFromFile |= !isOverClients;
     CompleteLoad(*this);
 }
 

@@ -41,7 +41,10 @@ void TakenDecisions::NumberSections()
     ForSections(m_document.Root(), [&](const TypeFacts& type, iStorageItem& section) {
         if (section.HasAttribute("uids") || section.HasAttribute("numbering"))
             return;
-        m_view.former[&type].uidsOfLoad = UIDList(m_view.NumberingOf(type).uids);
+        FormerNumbering& former = m_view.former[&type];
+        former.uidsOfLoad = UIDList(m_view.NumberingOf(type).uids);
+        if (type.hasLastingUIDs && former.uids.IsEmpty()) // nothing has been saved yet
+            former.uids = former.uidsOfLoad;
         m_view.WriteNumbering(type, section);
     });
 }

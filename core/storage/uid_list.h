@@ -14,6 +14,7 @@ public:
     explicit UIDList(std::vector<std::int64_t> uids);
     explicit UIDList(const qor_ns::SYS_String& text);
 
+    bool IsEmpty() const { return m_bounds.empty(); }
     bool Holds(std::int64_t uid) const;
     // Of each range the way from the last one, and how many follow if any do: "1-3 5" for 1 to 4 and 9.
     qor_ns::SYS_String Text() const;

@@ -144,6 +144,8 @@ int Relation::Include(Object& parent, Object& child, std::int64_t position)
     const ParentLink* const present = LinkTo(child, m_facts.shared ? &parent : nullptr);
     if (present && present->parent == parent.Number() && (position < 0 || present->place == position)) {
         child.MarkSame(m_facts.storedAs);
+        if (m_facts.within && Authorship::Present() == Author::Client)
+            child.KeepClientOwner(); // a user has moved it there before
         return 0;
     }
     if (IsTooFar(parent, position))

@@ -256,6 +256,23 @@ TEST(Decisions, StayWithPinsThatUsersHaveMoved)
     }
 }
 
+// Then the path that clients know begins there.
+TEST(Decisions, StayWithPartsThatTheirClientPutsWhereUsersHaveMovedThem)
+{
+    const auto boardWith = [](int uid, int owner) {
+        Sessions::Board board = BoardOf({{1, "R1"}, {2, "R2"}});
+        board.push_back({Uid<DVQ_GoAttribute>(uid), {Name("Width"), Parent(Uid<DVQ_BeoComponent>(owner))}});
+        return board;
+    };
+    Sessions sessions;
+    auto moved = sessions.Begin(boardWith(5, 1)).Get<DVQ_GoAttribute>(5);
+    sessions.design->Get<DVQ_BeoComponent>(2).IncludeGoAttribute(moved);
+    sessions.Receive(boardWith(5, 2));
+    moved.SetValue("decided");
+    sessions.Save();
+    EXPECT_EQ("decided", sessions.Begin(boardWith(6, 2)).Get<DVQ_GoAttribute>(6).GetValue());
+}
+
 TEST(Decisions, StayWithMovedPinsWhenTheirClientSendsAComponentAgain)
 {
     const struct {

@@ -41,6 +41,13 @@ static bool IsFresh(int number, const RandomBoard& now)
     return now.fresh.contains(number) || now.fresh.contains(now.things.at(number).owner);
 }
 
+// Once the host calls UIDs lasting no more, those of what waits don't count in the next session either.
+static std::shared_ptr<const RandomBoard> WithLasting(const std::set<const Sort*>& lasting, RandomBoard board)
+{
+    std::erase_if(board.lasting, [&](const Sort* sort) { return !lasting.contains(sort); });
+    return std::make_shared<RandomBoard>(std::move(board));
+}
+
 void Decided::Save(const RandomBoard& now, const Decided& inFile)
 {
     for (const Decision& each : m_all)
@@ -62,6 +69,8 @@ void Decided::Save(const RandomBoard& now, const Decided& inFile)
             last->things[number] = thing;
     m_last = last;
     for (Decision& each : m_all) {
+        if (each.then && now.isSentAgain)
+            each.then = WithLasting(now.lasting, *each.then);
         const bool isDone = !each.then && each.thing;
         if (isDone)
             each.then = each.done && !IsFresh(each.thing, now) ? each.done : saved;

@@ -39,6 +39,7 @@ struct Thing {
 struct RandomBoard {
     std::map<int, Thing> things;
     std::set<const Sort*> lasting; // whose UIDs the host calls lasting
+    bool isSentAgain = false;      // in this session, for which the host calls all of them so
     std::set<int> fresh;           // sent in this session, and not only read from a file
 
     DVQ_UID Uid(int number) const { return {things.at(number).uid, things.at(number).sort->type.code}; }

@@ -22,6 +22,7 @@ void Story::Open()
         text += "\nfrom the files: ";
         Load("board.xml", true);
         m_sent.fresh.clear();
+        m_sent.isSentAgain = false;
     } else {
         m_there.clear();
         m_sent = {};

@@ -55,7 +55,8 @@ private:
     // For one load, a client lacks something.
     void MissForALoad();
     // And something again, if any. Not what would leave traces.
-    bool SendChanges(const BoardClient& before, const std::string& change, int again = 0);
+    bool SendChanges(const BoardClient& before, const std::string& change, int again = 0,
+                     bool areDecisionsLoadedAgain = false);
     void ReceiveAgain();
 
     // With things of the user's own, which each session has as he has left them.

@@ -158,7 +158,7 @@ void Story::MissForALoad()
     SendChanges(without, "it has that again; ");
 }
 
-bool Story::SendChanges(const BoardClient& before, const std::string& change, int again)
+bool Story::SendChanges(const BoardClient& before, const std::string& change, int again, bool areDecisionsLoadedAgain)
 {
     const std::map<int, Thing>& things = m_client.board.things;
     std::vector<int> sent, gone;
@@ -190,7 +190,7 @@ bool Story::SendChanges(const BoardClient& before, const std::string& change, in
         m_sent.things.erase(number);
     Send(sent);
     for (const int number : sent)
-        if (m_sent.things.contains(number))
+        if (m_sent.things.contains(number) && !areDecisionsLoadedAgain)
             m_decided.OnSent(number, m_sent);
     m_decided.Apply(m_sent);
     m_design->OnEndLoad();
@@ -207,6 +207,8 @@ void Story::ReceiveAgain()
     CallLasting({AllSorts.begin(), AllSorts.end()});
     const cStorageTree decisions;
     m_design->Save(decisions.GetRoot(), true);
+    if (const BoardClient before = m_client; m_chance.Below(2))
+        SendChanges(before, m_client.Change(), 0, true);
     for (const auto& [number, thing] : m_sent.things) {
         m_sent.Send(number, *m_design);
         m_sent.fresh.insert(number);
@@ -219,4 +221,5 @@ void Story::ReceiveAgain()
     m_decided.LoadAgain(m_sent);
     m_design->OnEndLoad();
     CallLasting(lasting);
+    m_sent.isSentAgain = true;
 }

@@ -639,6 +639,28 @@ TEST(ObjectsOfUsers, LeaveNothingInTheFilesOnceTheseLackThem)
     }
 }
 
+// A file that still has the deleted one brings back neither too many nor too few.
+TEST(ObjectsOfUsers, AreThereOnceWhenAnotherOneIsMadeOrTheDeletionIsTakenBack)
+{
+    for (const bool isMadeAnew : {true, false}) {
+        SCOPED_TRACE(isMadeAnew);
+        Sessions sessions;
+        Make<DVQ_BeoNetClass>(sessions.Begin(), "Mine");
+        sessions.Save();
+        DVQ_BeoNetClass own;
+        ASSERT_TRUE(own.GetByName(&sessions.BeginFromFiles(), "Mine"));
+        own.Delete();
+        if (isMadeAnew)
+            Make<DVQ_BeoNetClass>(*sessions.design, "Mine");
+        sessions.SaveDecisions();
+        sessions.Begin(SmallDesign()); // without the file
+        if (!isMadeAnew)
+            sessions.design->RegisterDeletion("BeoNetClass", "Mine", false);
+        sessions.SaveDecisions();
+        EXPECT_EQ(1, DVQ_BeoNetClass::GetCount(&sessions.BeginFromFiles()));
+    }
+}
+
 // Else each net that a user has made ahead of the schematic would be there twice.
 TEST(ObjectsOfUsers, BecomeOneWithWhatAClientSendsUnderTheirNames)
 {

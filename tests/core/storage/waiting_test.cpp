@@ -558,6 +558,37 @@ TEST(Decisions, GoToNoPartThatComesAgainUnderTheNameOfAnother)
     EXPECT_EQ("", sessions.design->Get<DVQ_BeoComponent>(2).GetModelID());
 }
 
+// Whatever has gone since.
+TEST(Decisions, GoToNoPartThatWasThereAtTheLastSave)
+{
+    const auto net = [](int uid, const char* name) { return Update{Uid<DVQ_BeoNet>(uid), {Name(name)}}; };
+    Sessions sessions(true);
+    sessions.Begin({net(1, "N1"), net(2, "N2"), net(3, "N3")}).Get<DVQ_BeoNet>(1).SetVoltage(5);
+    sessions.design->Get<DVQ_BeoNet>(3).SetVoltage(3);
+    sessions.Save();
+    sessions.Begin({net(3, "N3")}).OnDeleteObject(Uid<DVQ_BeoNet>(3));
+    sessions.Receive({net(2, "N1")});
+    sessions.Receive({net(1, "N4")});
+    EXPECT_EQ(5, sessions.design->Get<DVQ_BeoNet>(1).GetVoltage());
+    EXPECT_EQ(0, sessions.design->Get<DVQ_BeoNet>(2).GetVoltage());
+}
+
+// Rules are sent again with each run, and one of them may be off for a while.
+TEST(Decisions, WaitForOneOfSeveralWhileABoardIsSentAgain)
+{
+    const auto rule = [](int uid, const char* name) { return Update{Uid<DVQ_GoHazardRule>(uid), {Name(name)}}; };
+    const auto takeAway = [](DVQ_InputInterface& to) { return to.OnDeleteObject(Uid<DVQ_GoHazardRule>(2)); };
+    for (const bool endsBetween : {false, true}) {
+        Sessions sessions;
+        sessions.Begin({rule(1, "Spacing"), rule(2, "Spacing")}).Get<DVQ_GoHazardRule>(2).SetAuthor("mine");
+        sessions.ReceiveAgain({{Uid<DVQ_GoHazardRule>(1), {takeAway}}});
+        if (endsBetween)
+            sessions.design->OnEndLoad();
+        sessions.ReceiveAgain({rule(1, "Spacing"), rule(2, "Spacing"), rule(3, "Width")});
+        EXPECT_EQ("mine", sessions.design->Get<DVQ_GoHazardRule>(2).GetAuthor()) << endsBetween;
+    }
+}
+
 TEST(Decisions, KnowTheTakenPlaceOfAPartAmongItsNamesakes)
 {
     const Sessions::Board board{{Uid<DVQ_GoHazardRule>(1), {Name("Spacing")}},

@@ -58,23 +58,53 @@ TEST(Findings, ThatAreNumberedAnewEachNightLeaveNothingBehind)
     }
 }
 
+TEST(Findings, ThatAreNumberedAnewEachRunLeaveNothingBehind)
+{
+    Sessions sessions;
+    Design& design = sessions.Begin();
+    for (const int uid : {1, 2, 3, 4}) {
+        design.Receive({Uid<DVQ_GoHazardData>(uid), {Name("Too wide")}});
+        design.Get<DVQ_GoHazardData>(uid).SetDescription("fixed next");
+    }
+    for (int run = 1; run < 5; ++run) {
+        const int uid = 100 + run;
+        design.OnDeleteObject(Uid<DVQ_GoHazardData>(uid - 1));
+        design.Receive({Uid<DVQ_GoHazardData>(uid), {Name("Too close")}});
+        design.OnEndLoad();
+        PutUnder("A", design.Get<DVQ_GoHazardData>(uid), design);
+        design.Get<DVQ_GoHazardData>(uid).SetDescription("by design");
+        design.OnDeleteObject(Uid<DVQ_GoHazardData>(run));
+        design.OnEndLoad();
+        const std::string decisions = sessions.Save();
+        EXPECT_EQ(decisions.find("by design"), decisions.rfind("by design")) << decisions;
+    }
+}
+
 // What a user has said of an earlier finding may be waiting, too.
 TEST(Findings, KeepTheirReviewsWhileOthersOfTheirIdentityAreStillThere)
 {
-    for (const bool doesAnotherWait : {false, true}) {
-        SCOPED_TRACE(doesAnotherWait);
+    for (const auto& [doesAnotherWait, isLater] : {std::pair{false, false}, {true, false}, {false, true}}) {
+        SCOPED_TRACE(testing::Message() << (doesAnotherWait ? "another one waits, " : "")
+                                        << (isLater ? "it goes in the next session" : "it goes at once"));
         Sessions sessions;
         Verify(sessions.Begin(), 100);
         if (doesAnotherWait)
             sessions.design->Get<DVQ_GoHazardData>(100).SetDescription("seen");
         sessions.Save();
-        Design& design = sessions.Begin();
-        Verify(design, 200);
-        for (const int uid : {200, 201})
-            PutUnder("A", design.Get<DVQ_GoHazardData>(uid), design);
-        design.Get<DVQ_GoHazardData>(200).SetDescription("by design");
+        const auto verify = [&] {
+            Design& design = sessions.Begin();
+            Verify(design, 200);
+            for (const int uid : {200, 201})
+                PutUnder("A", design.Get<DVQ_GoHazardData>(uid), design);
+            design.OnEndLoad();
+        };
+        verify();
+        sessions.design->Get<DVQ_GoHazardData>(200).SetDescription("by design");
         sessions.Save();
-        design.OnDeleteObject(Uid<DVQ_GoHazardData>(200));
+        if (isLater)
+            verify();
+        sessions.design->OnDeleteObject(Uid<DVQ_GoHazardData>(200));
+        sessions.design->OnEndLoad();
         sessions.Save();
         Verify(sessions.Begin(), 200);
         EXPECT_EQ("by design", sessions.design->Get<DVQ_GoHazardData>(200).GetDescription());

@@ -645,7 +645,7 @@ TEST(ObjectsOfUsers, AreThereOnceWhenAnotherOneIsMadeOrTheDeletionIsTakenBack)
     for (const bool isMadeAnew : {true, false}) {
         SCOPED_TRACE(isMadeAnew);
         Sessions sessions;
-        Make<DVQ_BeoNetClass>(sessions.Begin(), "Mine");
+        Make<DVQ_BeoNetClass>(sessions.Begin(SmallDesign()), "Mine");
         sessions.Save();
         DVQ_BeoNetClass own;
         ASSERT_TRUE(own.GetByName(&sessions.BeginFromFiles(), "Mine"));
@@ -657,7 +657,11 @@ TEST(ObjectsOfUsers, AreThereOnceWhenAnotherOneIsMadeOrTheDeletionIsTakenBack)
         if (!isMadeAnew)
             sessions.design->RegisterDeletion("BeoNetClass", "Mine", false);
         sessions.SaveDecisions();
-        EXPECT_EQ(1, DVQ_BeoNetClass::GetCount(&sessions.BeginFromFiles()));
+        int count = 0;
+        sessions.BeginFromFiles();
+        for (DVQ_BeoNetClass each; each.GetNext(sessions.design.get());)
+            count += each.GetName() == "Mine";
+        EXPECT_EQ(1, count);
     }
 }
 

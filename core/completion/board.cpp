@@ -69,6 +69,12 @@ void GiveSentName(DVQ_Database& design, Refused& refused)
     design.OnAddLayer(layer); // under its new name
 }
 
+// Whether clients know no layer by the name.
+bool IsFree(const DVQ_Database& design, const std::string& name)
+{
+    return !design.GetObject()->GetByKnownName(DVQ_BeoLayer::Facts.id, name.c_str());
+}
+
 void NumberLayers(const DVQ_Database& design, DVQ_Stackup& stackup)
 {
     std::vector<DVQ_BeoLayer> layers = design.GetLayersInOrder();
@@ -79,9 +85,13 @@ void NumberLayers(const DVQ_Database& design, DVQ_Stackup& stackup)
         if (!BelongsInStackup(layer))
             continue;
         layer.SetStackupIndex(index++);
+        const bool isNew = !stackup.IsBeoLayerIncluded(layer);
         stackup.IncludeBeoLayer(layer);
-        // Puts the stackup's name in front. Where a user has renamed the stackup, the layers keep the former one.
         const SYS_String name = layer.GetName();
+        // Of those without a name, the first one is called after the stackup alone, whatever users do later.
+        if (name.empty() && !(isNew && IsFree(design, DefaultStackupName + std::string("."))))
+            continue;
+        // Puts the stackup's name in front. Where a user has renamed the stackup, the layers keep the former one.
         if (stackup.IsBeoLayerIncluded(layer) && SentNameOf(layer).empty() &&
             !name.starts_with(DefaultStackupName + std::string(".")) && !layer.SetName(name) && !name.empty())
             LetClientsKnow(layer, name);

@@ -118,6 +118,12 @@ TEST_F(Completion, NamesALayerAfterTheStackupAloneThatIsSentWithoutAName)
     design.OnEndLoad();
     EXPECT_EQ("DEFAULT_STACKUP.", design.Get<DVQ_BeoLayer>(1).GetName());
     EXPECT_EQ("", design.Get<DVQ_BeoLayer>(2).GetName()) << "two can't share it";
+    for (const bool isDeleted : {false, true}) {
+        auto first = design.Get<DVQ_BeoLayer>(1);
+        isDeleted ? first.Delete() : void(first.SetName("GND"));
+        design.OnEndLoad();
+        EXPECT_EQ("", design.Get<DVQ_BeoLayer>(2).GetName()) << "decisions would go to another one";
+    }
 }
 
 TEST_F(Completion, NamesLayersAsTheirClientDoesAfterAUserHasSwappedNames)

@@ -113,12 +113,12 @@ void DVQ_BeoPin::UpdatePinName()
         const std::string suffix = SuffixFor(*this, name);
         if (Authorship::CountsAsSent()) // or else clients go on knowing the former name
             Note::Write(*this, Note::SuffixLength, Note::Read<int>(*this, Note::SuffixLength) + int(suffix.size()));
-        SetShortName(shortName + suffix);
+        if (Authorship::CountsAsSent() || !shortName.empty()) // else what users call their own later wouldn't stay
+            SetShortName(shortName + suffix);
         name += suffix;
     }
     SetNameDirect(name);
-    if (!Authorship::CountsAsSent())
-        Note::Write(*this, Note::BuiltName, name);
+    Note::Write(*this, Note::BuiltName, Authorship::CountsAsSent() ? SYS_String() : name);
 }
 
 void DVQ_BeoPin::TakeSentName()

@@ -145,6 +145,27 @@ TEST(BeoPin, IsNamedByItsShortNameAsOftenAsTheHostSaysSo)
     }
 }
 
+TEST(BeoPin, KeepsWhatAUserCallsItAfterTheHostHasNamedIt)
+{
+    Design design;
+    design.Receive({Component(1), {Name("U1")}});
+    ReceivePin(design, 1, "A");
+    std::vector<DVQ_BeoPin> pins(3, design.Get<DVQ_BeoPin>(1));
+    for (DVQ_BeoPin* own : {&pins[1], &pins[2]}) {
+        own->Create(&design);
+        design.Get<DVQ_BeoComponent>(1).IncludeBeoPin(*own);
+    }
+    for (DVQ_BeoPin& pin : pins)
+        pin.UpdatePinName();
+    ReceivePin(design, 1, "X");
+    for (int number = 0; const char* name : {"A", "B", "C"})
+        pins[number++].SetName(name);
+    design.Receive({Component(1), {Name("U1")}});
+    pins[0].UpdatePinName();
+    for (int number = 0; const char* name : {"U1.A", "U1.B", "U1.C"})
+        EXPECT_EQ(name, pins[number++].GetName());
+}
+
 // Names may have points of their own.
 TEST(BeoPin, GetsThePresentNameOfItsComponentInFrontWhoeverHasRenamedThat)
 {

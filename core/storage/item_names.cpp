@@ -35,8 +35,9 @@ public:
             if (!KeepsItem(*object, LastItem(*object)))
                 m_others.push_back(object);
         for (const auto& [name, deletion] : m_deletions.Of(m_table.type))
-            if (iStorageItem* item = !deletion.SentAgain(design) && Take(name) ? Item(name) : nullptr)
-                item->Remove();
+            if (!deletion.isGone && !deletion.SentAgain(design) && Take(name))
+                if (iStorageItem* const item = Item(name))
+                    item->Remove();
         NameOthers();
         RemoveFormerItems();
     }

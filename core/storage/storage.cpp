@@ -29,6 +29,7 @@ void Storage::Clear()
     deletions.Clear();
     decisions.Clear();
     renamings.clear();
+    savesChanges = false;
 }
 
 static const TypeFacts* FactsOf(const DBUID* type)
@@ -89,7 +90,8 @@ void SDB_Database::SaveAtOnce(iStorageItem& root, bool modifiedOnly)
 {
     if (modifiedOnly && (HasOnlyDecisions(root) || !(root.HasContent() || root.IsInherited())))
         return m_storage->decisions.Save(root);
-    if (!modifiedOnly)
+    m_storage->savesChanges |= modifiedOnly;
+    if (!m_storage->savesChanges)
         m_storage->deletions.ForgetItemsSaved();
     m_storage->decisions.ownKeys.GiveAll(*GetObject(), m_storage->deletions);
     if (HasOnlyDecisions(root)) {

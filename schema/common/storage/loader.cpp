@@ -151,7 +151,8 @@ void StorageLoader::SaveSection(iStorageItem& root, bool modifiedOnly)
     iStorageItem* const former = modifiedOnly || m_table.comesBack ? nullptr : root.GetChild(type.id->key);
     if (former)
         former->Remove();
-    m_database->SaveDeleted(type.id, &root);
+    if (m_table.comesBack)
+        m_database->SaveDeleted(type.id, &root);
     iStorageItem& section = *root.GetChild(type.id->key, true);
     for (const std::unique_ptr<Handle> object(type.makeHandle()); object->GetNext(m_database);)
         if (!modifiedOnly || object->IsModified())

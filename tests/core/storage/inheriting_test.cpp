@@ -243,6 +243,34 @@ TEST_F(InheritingDocuments, KeepWhatTheInheritedOneHasGotMeanwhile)
     }
 }
 
+TEST_F(InheritingDocuments, LackWhatBothAUserAndItsClientHaveDeleted)
+{
+    const DVQ_UID net(1, DVQ_BeoNet::Facts.code);
+    design->OnAddObject(net);
+    design->OnSetAttributeString(53, "GND");
+    design->OnEndObjectUpdate();
+    SaveAll();
+    Inherit();
+    First<DVQ_BeoNet>().Delete();
+    design->OnDeleteObject(net);
+    SaveModified();
+    Reload();
+    EXPECT_EQ(Lines(), Names<DVQ_BeoNet>());
+}
+
+TEST_F(InheritingDocuments, LackWhatIsDeletedAlsoWhenACopyIsSavedBetween)
+{
+    Load({{"PhysicalNet/GND"}});
+    Make<DVQ_BeoNet>("CLK");
+    SaveModified();
+    Inherit();
+    Get<DVQ_BeoNet>("CLK").Delete();
+    SaveCopy();
+    SaveModified();
+    Reload();
+    EXPECT_EQ(Lines{"GND"}, Names<DVQ_BeoNet>());
+}
+
 TEST_F(InheritingDocuments, KeepWhatHasLostItsOwner)
 {
     Load({{"CsoPart/P", "CsoPartPin/1\nCsoPart\nP/CsoPart=P"}, {}});

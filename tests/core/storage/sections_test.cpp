@@ -1,3 +1,4 @@
+#include "schema/board/BeoTrace.h"
 #include "schema/common/any_handle.h"
 #include "schema/common/storage/table.h"
 #include "tests/platform/database/geometry/figures.h"
@@ -301,5 +302,15 @@ TEST_F(Sections, ThatAreUnknownOrNeverReadBackArePassedOver)
     Load({{"BeoNet/N", "/N", "BeoFromTo/F", "BeoFromTo/G deleted=1", "NetDiffPair/P", "GoComment/C", "CoupledCfg/C"}});
     for (const TypeFacts* type : sdb::AllTypes)
         EXPECT_EQ(0, design->GetCount(type->id)) << type->name;
+    EXPECT_EQ(Lines(), SaveAll());
+}
+
+TEST_F(Sections, ThatAreNeverReadBackTellOfNoDeletions)
+{
+    design->OnAddObject({1, DVQ_BeoTrace::Facts.code});
+    design->OnEndObjectUpdate();
+    DVQ_BeoTrace trace;
+    ASSERT_TRUE(trace.GetByUID(1, design.get()));
+    trace.Delete();
     EXPECT_EQ(Lines(), SaveAll());
 }

@@ -26,7 +26,7 @@ template <class Visit> void ClientView::ForKnown(const TypeFacts& type, Visit vi
             visit(deletions.NameOf(deletion, root), deletion.Owner(root), deletion.isGone ? std::nullopt : deletion.uid,
                   Known{0, nullptr, !deletion.isGone});
     for (const auto& [uid, object] : gone[&type])
-        if (!object.SentAgain(root))
+        if (!object.SentAgain(root) && !deletions.WithUID(type, uid))
             visit(object.name.c_str(), object.Owner(root), object.uid, Known{0, nullptr, true});
 }
 

@@ -96,13 +96,13 @@ public:
         const ClientView::Namesakes all = Called(sought);
         if (all.empty() || !(sought.isOwn || (all.front().IsOwn() && !sought.uid)))
             return nullptr;
+        const bool isDeleted = IsDeleted(*sought.item), isBeside = sought.item->GetIntAttribute("beside");
         const auto fits = [&](const iDBObject* object) {
             if (!object || m_assigned.contains(object) || m_view.doomed.contains(object) || IsDecidedWhole(*object))
                 return false;
-            // What users make after a deletion is theirs.
-            return IsKnownToClients(*object) ? !sought.item->GetIntAttribute("beside") : !IsDeleted(*sought.item);
+            return IsKnownToClients(*object) ? !isBeside : !isDeleted; // what users make after a deletion is theirs
         };
-        std::ptrdiff_t& passed = m_passed[all.front().key];
+        std::ptrdiff_t& passed = m_passed[{all.front().key, isDeleted, isBeside}];
         while (passed < std::ssize(all) && !fits(all[passed].object))
             ++passed;
         return passed < std::ssize(all) ? all[passed].object : nullptr;
@@ -126,7 +126,7 @@ private:
     const StorageTable& m_table;
     ClientView& m_view;
     std::unordered_set<const iDBObject*>& m_assigned;
-    std::unordered_map<std::size_t, std::ptrdiff_t> m_passed; // of those with one key
+    std::map<std::tuple<std::size_t, bool, bool>, std::ptrdiff_t> m_passed; // of those with one key, by what fits
     ClientView::Known m_bearer{};
 };
 

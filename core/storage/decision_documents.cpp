@@ -8,8 +8,6 @@
 #include "schema/common/storage/relations.h"
 #include "schema/common/storage/writer.h"
 
-#include <functional>
-
 using namespace qor_ns;
 
 namespace sdb {
@@ -120,19 +118,18 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
     if (isAnyDue)
         CompleteLoad(m_design);
     m_waiting.swap(rests);
-    for (const auto& [type, uids] : std::exchange(m_saved, {}))
+    for (const auto& [type, uids] : std::exchange(m_saved, {})) {
         m_former[type].uids = uids;
+        m_former[type].uidsOfLoad = {};
+    }
     for (const TypeFacts* type : AllTypes) {
         FormerNumbering& former = m_former[type];
         const iDBObject* const last = m_design.GetObject()->GetChild(type->id, m_design.GetCount(type->id) - 1);
         former.latest = last ? last->GetCreationNumber() : 0;
-        if (std::ranges::any_of(m_waiting, [type](const DecisionDocument& document) {
+        if (std::ranges::none_of(m_waiting, [type](const DecisionDocument& document) {
                 return document.Root().GetChild(type->id->key);
             }))
-            continue;
-        former.uidsOfLoad = {};    // may be a million
-        if (!type->hasLastingUIDs) // findings are compared with the last save also when the next one is taken away
-            former.uids = {};
+            former.uids = former.uidsOfLoad = {}; // may be a million
     }
     return isAnyDue || isAnyRepeated;
 }
@@ -180,10 +177,9 @@ namespace {
 // that goes, too.
 class ReplacedFindings {
 public:
-    // Also by type, which UIDs there were at the last save.
-    ReplacedFindings(const SDBAIF::iDatabase& design, const DecisionDocument& document,
-                     std::function<const UIDList&(const TypeFacts&)> last)
-        : m_design(design), m_document(document), m_last(std::move(last))
+    ReplacedFindings(const SDBAIF::iDatabase& design, const DecisionDocument& document, FormerNumberings& former,
+                     UIDList FormerNumbering::*uids)
+        : m_design(design), m_document(document), m_former(former), m_uids(uids)
     {
     }
 
@@ -213,14 +209,15 @@ private:
         if (isFirst)
             ForChildren(*present, relation->id, [&](const iDBObject& finding) {
                 const auto uid = SavedUID(finding);
-                hasNew |= uid && !m_last(type).Holds(*uid);
+                hasNew |= uid && !(m_former[&type].*m_uids).Holds(*uid);
             });
         return hasNew;
     }
 
     const SDBAIF::iDatabase& m_design;
     const DecisionDocument& m_document;
-    const std::function<const UIDList&(const TypeFacts&)> m_last;
+    FormerNumberings& m_former;
+    UIDList FormerNumbering::*const m_uids;               // of those that aren't new
     std::unordered_map<const iDBObject*, bool> m_haveNew; // by identity
 };
 
@@ -229,12 +226,11 @@ private:
 void DecisionDocuments::SaveWaiting(ClientView& view, iStorageItem& root)
 {
     iStorageItem& earlier = *root.GetChild(Earlier, true);
-    const auto last = [&](const TypeFacts& type) -> const UIDList& {
-        const auto saved = m_saved.find(&type);
-        return saved == m_saved.end() ? m_former[&type].uids : saved->second;
-    };
+    // What the first ones tell has gone since the last load.
+    auto taken = std::ranges::count_if(m_taken, [](const auto& each) { return each != nullptr; });
     for (int number = 1; const DecisionDocument& document : m_waiting) {
-        ReplacedFindings findings(*m_design.GetObject(), document, last);
+        ReplacedFindings findings(*m_design.GetObject(), document, m_former,
+                                  taken-- > 0 ? &FormerNumbering::uidsOfLoad : &FormerNumbering::uids);
         std::vector<iStorageItem*> gone; // each stays until its parts have been looked at
         ForItems(document.Root(), [&](const TypeFacts& type, iStorageItem& item) {
             // Only a file would bring back what users had made and deleted, and this session's lacks it.

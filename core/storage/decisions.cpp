@@ -128,13 +128,15 @@ iStorageItem& Decisions::CopyHead(const TypeFacts& type, iStorageItem& item)
         iStorageItem& copy = *section.GetChild(told.ViewName().data(), true);
         for (const char* name : {"sent", "made", "owner", "beside"})
             CopyAttribute(name, told, copy);
-        const bool isThere = objects.Of(told);
-        if (isThere && !IsReference(told))
+        iDBObject* const object = objects.Of(told);
+        if (object && !IsReference(told))
             copy.SetIntAttribute("made", 1);
-        if (!isThere && IsDeleted(told))
+        if (!object && IsDeleted(told))
             copy.SetIntAttribute("deleted", 1);
         if (const iStorageItem* const uid = told.GetChild("-UID"))
             SCL::Copy(*uid, *copy.GetChild("-UID", true));
+        if (const auto uid = object && section.HasAttribute("uids") ? ClientUIDOf(*object) : std::nullopt)
+            copy.GetChild("-UID", true)->SetStringAttribute("value", std::to_string(*uid)); // it may have been drawn again
         return false;
     });
     return *ItemIn(*m_rest, type, item.GetName());

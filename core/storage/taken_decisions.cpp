@@ -43,7 +43,7 @@ void TakenDecisions::NumberSections()
             return;
         FormerNumbering& former = m_view.former[&type];
         former.uidsOfLoad = UIDList(m_view.NumberingOf(type).uids);
-        if (type.hasLastingUIDs && former.uids.IsEmpty()) // nothing has been saved yet
+        if (former.uids.IsEmpty()) // nothing has been saved yet
             former.uids = former.uidsOfLoad;
         m_view.WriteNumbering(type, section);
     });
@@ -72,8 +72,7 @@ void TakenDecisions::Keep(iDBObject& object)
         const char* const name = child.ViewName().data();
         const StorageTable::Entry* const entry = table.Find(name);
         iStorageItem* const former = item->GetChild(name);
-        const bool isKept = former && entry && entry->parent;
-        if (isKept && child.HasAttribute("whole"))
+        if (former && entry && entry->parent && child.HasAttribute("whole"))
             return ForReferences(*entry, child, [&](const Reference& other, iStorageItem& told) {
                 iStorageItem& listed = *former->GetChild(other.item.c_str(), true);
                 if (&told != &child)
@@ -81,8 +80,6 @@ void TakenDecisions::Keep(iDBObject& object)
                 else if (child.HasAttribute("end"))
                     listed.SetIntAttribute("end", child.GetIntAttribute("end"));
             });
-        if (isKept)
-            return;
         if (former)
             former->Remove();
         qor_ns::SCL::Copy(child, *item->GetChild(name, true));

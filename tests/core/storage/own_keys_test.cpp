@@ -471,6 +471,25 @@ TEST(OwnObjects, OfFormerDocumentsStayBeforeNewOnesOfTheirName)
     EXPECT_EQ((std::vector<double>{1, 2, 3}), thicknesses);
 }
 
+// The host makes one in each session with its client.
+TEST(OwnObjects, ThatAreMadeAnewAreTakenBehindADeletedOneOfTheirName)
+{
+    Sessions sessions;
+    MakePackage(sessions.Begin(Sent()), "A", 1);
+    sessions.Save();
+    Find<DVQ_PkgModel>(sessions.BeginFromFiles(), "A").Delete();
+    MakePackage(*sessions.design, "A", 2);
+    for (int session = 0; session < 2; ++session) {
+        sessions.Save();
+        sessions.Open();
+        sessions.Receive(Sent());
+        MakePackage(*sessions.design, "A", 1);
+        sessions.LoadDecisions();
+        EXPECT_EQ(1, Shown(*sessions.design).count("A: 2"));
+        EXPECT_EQ(0, Shown(*sessions.design).count("A: 1"));
+    }
+}
+
 TEST(OwnObjects, StayInPlaceOfTheOnlyOneThatAClientHasSent)
 {
     Sessions sessions;

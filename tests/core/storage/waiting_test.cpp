@@ -10,6 +10,7 @@
 #include "schema/board/BeoDiffPairLink.h"
 #include "schema/board/BeoLayer.h"
 #include "schema/board/BeoNet.h"
+#include "schema/board/BeoNetClass.h"
 #include "schema/board/BeoPadStack.h"
 #include "schema/board/BeoPin.h"
 #include "schema/board/BeoVariant.h"
@@ -558,6 +559,52 @@ TEST(Decisions, GoToNoPartThatComesAgainUnderTheNameOfAnother)
     EXPECT_EQ("", sessions.design->Get<DVQ_BeoComponent>(2).GetModelID());
 }
 
+TEST(Decisions, StayWithAPartThatComesAgainUnderTheNameOfOneThatGoes)
+{
+    Sessions sessions(true);
+    sessions.Begin({Part(1)[0], Part(1)[1], Part(2)[0], Part(2)[1]}).Get<DVQ_BeoComponent>(1).SetModelID("mine");
+    sessions.design->Get<DVQ_BeoComponent>(2).SetModelID("other");
+    TakeAway(*sessions.design, Part(1));
+    sessions.Receive({});
+    TakeAway(*sessions.design, Part(2));
+    sessions.Receive({{Uid<DVQ_BeoComponent>(1), {Name("R2")}}, Part(1)[1]});
+    EXPECT_EQ("mine", sessions.design->Get<DVQ_BeoComponent>(1).GetModelID());
+}
+
+// Another part has had that, but was gone already at the last save.
+TEST(Decisions, StayWithAPartThatIsDrawnAgainUnderAFreeUID)
+{
+    for (const bool areLasting : {false, true}) {
+        Sessions sessions(areLasting);
+        sessions.Begin(Part(2));
+        sessions.Receive({Part(1)[0], Part(1)[1], Part(3)[0], Part(3)[1]});
+        sessions.design->Get<DVQ_BeoComponent>(1).SetModelID("mine");
+        TakeAway(*sessions.design, Part(1));
+        TakeAway(*sessions.design, Part(3));
+        sessions.ReceiveAgain({});
+        sessions.ReceiveAgain({{Uid<DVQ_BeoComponent>(3), {Name("R1")}}, Part(3)[1]});
+        EXPECT_EQ("mine", sessions.design->Get<DVQ_BeoComponent>(3).GetModelID()) << areLasting;
+    }
+}
+
+// The new net has come long before the pin does.
+TEST(Decisions, KnowTheNewPlaceOfAMissingPartAlsoWhenThatIsDrawnAgain)
+{
+    const auto net = [](int uid, const char* name) { return Update{Uid<DVQ_BeoNet>(uid), {Name(name)}}; };
+    const Sessions::Board part = {
+        Part(1)[0], {Uid<DVQ_BeoPin>(1), {Name("1"), Parent(Uid<DVQ_BeoNet>(1))}}, Part(1)[1]};
+    Sessions sessions(true);
+    sessions.Begin({net(1, "N1"), net(2, "N2")});
+    sessions.Receive(part);
+    auto pin = sessions.design->Get<DVQ_BeoPin>(1);
+    sessions.design->Get<DVQ_BeoNet>(2).IncludeBeoPin(pin);
+    TakeAway(*sessions.design, {part[0], part[1], net(2, "N2")});
+    sessions.ReceiveAgain({net(3, "N2")});
+    sessions.ReceiveAgain({});
+    sessions.ReceiveAgain(part);
+    EXPECT_EQ(1, sessions.design->Get<DVQ_BeoNet>(3).GetBeoPinCount());
+}
+
 // Whatever has gone since.
 TEST(Decisions, GoToNoPartThatWasThereAtTheLastSave)
 {
@@ -739,4 +786,63 @@ TEST(Decisions, LeaveAnAttributeItsNameWhenAClientHasItNoMore)
     }
     sessions.Receive(without);
     EXPECT_EQ("Value", sessions.design->Get<DVQ_GoAttribute>(1).GetName());
+}
+
+// Each client numbers its objects anew, and no load ends between what it takes away.
+TEST(Decisions, OnWhatGoesOneAfterTheOtherAreAsUsersHaveLeftThem)
+{
+    const auto board = [](int first) {
+        const DVQ_UID pin = Uid<DVQ_CsoPin>(first);
+        return Sessions::Board{{Uid<DVQ_BeoNet>(first), {Name("A")}},
+                               {Uid<DVQ_BeoNet>(first + 1), {Name("B")}},
+                               {Uid<DVQ_BeoNetClass>(first), {Name("Slow")}},
+                               {Uid<DVQ_BeoNetClass>(first + 1), {Name("Fast")}},
+                               {pin, {Name("U1.5")}},
+                               {Uid<DVQ_CsoPinSet>(first), {Name("Near"), Child(pin)}}};
+    };
+    const struct {
+        const char* what;
+        void (*decide)(Design& design);
+        bool (*isKept)(const Design& design);
+    } cases[] = {
+        {"a deletion",
+         [](Design& design) {
+             design.OnDeleteObject(Uid<DVQ_BeoNet>(2));
+             design.Get<DVQ_BeoNet>(1).Delete();
+             design.OnDeleteObject(Uid<DVQ_BeoNet>(1));
+         },
+         [](const Design& design) { return !design.Get<DVQ_BeoNet>(11).IsValid(); }},
+        {"the later of two places",
+         [](Design& design) {
+             auto net = design.Get<DVQ_BeoNet>(1);
+             for (const int place : {1, 2}) {
+                 design.Get<DVQ_BeoNetClass>(place).IncludeBeoNet(net);
+                 design.OnDeleteObject(place == 1 ? Uid<DVQ_BeoNetClass>(1) : Uid<DVQ_BeoNet>(1));
+             }
+         },
+         [](const Design& design) {
+             return design.Get<DVQ_BeoNetClass>(12).IsBeoNetIncluded(design.Get<DVQ_BeoNet>(11));
+         }},
+        {"a pin taken out of a set that is sent anew",
+         [](Design& design) {
+             const DVQ_UID pin = Uid<DVQ_CsoPin>(1), set = Uid<DVQ_CsoPinSet>(1);
+             auto taken = design.Get<DVQ_CsoPin>(1);
+             design.Get<DVQ_CsoPinSet>(1).ExcludeCsoPin(taken);
+             design.OnDeleteObject(set);
+             design.Receive({set, {Name("Near"), Child(pin)}});
+             design.OnDeleteObject(pin);
+             design.Receive({pin, {Name("U1.5")}});
+         },
+         [](const Design& design) {
+             return !design.Get<DVQ_CsoPinSet>(11).IsCsoPinIncluded(design.Get<DVQ_CsoPin>(11));
+         }},
+    };
+    for (const auto& [what, decide, isKept] : cases) {
+        SCOPED_TRACE(what);
+        Sessions sessions;
+        decide(sessions.Begin(board(1)));
+        sessions.design->OnEndLoad();
+        sessions.Save();
+        EXPECT_TRUE(isKept(sessions.Begin(board(11))));
+    }
 }

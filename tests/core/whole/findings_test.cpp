@@ -42,6 +42,7 @@ TEST(Findings, ThatAreNumberedAnewEachNightLeaveNothingBehind)
         Design& design = sessions.Begin();
         const int uid = 100 + 10 * night;
         Verify(design, uid);
+        sessions.Save(); // before anyone has looked at them
         PutUnder("A", design.Get<DVQ_GoHazardData>(uid), design);
         PutUnder("B", design.Get<DVQ_GoHazardData>(uid + 1), design);
         DVQ_GoAttribute ticket;

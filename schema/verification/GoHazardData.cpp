@@ -60,9 +60,10 @@ bool ApplyKnownHazardItem(const SDB_Database& database, DVQ_GoHazardData& violat
 void ImportHazardFormatString(const SDB_Database& database, DVQ_GoHazardData& violation, const char* text)
 {
     if (DVQ_GoHazardType category; violation.GetGoHazardType(&category))
-        sdb::ImportAttributes(violation, category, text, [&](const SYS_String& name, const SYS_String& value) {
-            return ApplyKnownHazardItem(database, violation, name, value);
-        });
+        sdb::ImportAttributes(database, violation, category, text,
+                              [&](const SYS_String& name, const SYS_String& value) {
+                                  return ApplyKnownHazardItem(database, violation, name, value);
+                              });
 }
 
 } // namespace

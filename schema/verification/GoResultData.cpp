@@ -18,7 +18,7 @@ int DVQ_GoResultData::DVQLoader::OnSetAttributeString(std::int16_t code, const c
     const int answer = OwnLoader::OnSetAttributeString(code, value);
     if (DVQ_GoResultType category;
         IsCodeOf(code, SchemaIds::DBUID_GoResultData_ResultFormatString) && Current().GetGoResultType(&category))
-        sdb::ImportAttributes(Current(), category, value);
+        sdb::ImportAttributes(*m_database, Current(), category, value);
     return answer;
 }
 

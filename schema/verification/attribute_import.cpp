@@ -1,5 +1,6 @@
 #include "schema/verification/attribute_import.h"
 
+#include "core/database.h"
 #include "platform/database/known_name.h"
 #include "schema/analysis/ElecNet.h"
 #include "schema/board/BeoComponent.h"
@@ -82,12 +83,13 @@ bool Bears(iDBObject& object, const SYS_String& name)
 }
 
 // Null for the empty name. If several objects have the name, the UID decides. A new object takes the UID, unless it is
-// a layer.
-iDBObject* FindOrCreate(iDatabase& database, const TypeFacts& type, const SYS_String& name,
+// a layer. What users have deleted stays away while clients only name it.
+iDBObject* FindOrCreate(const SDB_Database& design, const TypeFacts& type, const SYS_String& name,
                         std::optional<std::int64_t> uid = std::nullopt)
 {
     if (name.empty())
         return nullptr;
+    iDatabase& database = *design.GetObject();
     iDBObject* const known = uid ? database.GetByUID(type.id, *uid) : nullptr;
     if (known && Bears(*known, name))
         return known;
@@ -96,6 +98,8 @@ iDBObject* FindOrCreate(iDatabase& database, const TypeFacts& type, const SYS_St
     const bool isLayer = &type == &SDB_BeoLayer::Facts;
     if (iDBObject* found = isLayer ? FindStackedLayer(database, name) : nullptr)
         return found;
+    if (design.IsDeletedByHost(type.id, name))
+        return nullptr;
 
     AnyHandle made(type, database.Create(type.id));
     if (made.IsValid()) // a host couldn't give a pin the name that a user has given to another one
@@ -106,7 +110,7 @@ iDBObject* FindOrCreate(iDatabase& database, const TypeFacts& type, const SYS_St
 }
 
 // Afterwards the electrical net holds the listed nets and no others.
-void ImportNets(iDatabase& database, const cHandle& object, OptionsItem& list)
+void ImportNets(const SDB_Database& design, const cHandle& object, OptionsItem& list)
 {
     DVQ_ElecNet electricalNet;
     electricalNet.SetHandle(object.GetHandle());
@@ -127,7 +131,7 @@ void ImportNets(iDatabase& database, const cHandle& object, OptionsItem& list)
 
     for (const SYS_String& name : missing) {
         DVQ_BeoNet net;
-        net.SetHandle(FindOrCreate(database, SDB_BeoNet::Facts, name));
+        net.SetHandle(FindOrCreate(design, SDB_BeoNet::Facts, name));
         electricalNet.IncludeBeoNet(net);
     }
     for (DVQ_BeoNet& net : unlisted)
@@ -150,7 +154,7 @@ void Refer(const DVQ_GoAttribute& attribute, iDBObject* object)
 
 // The object that the attribute's value names. If several objects have the name, only a UID moves the attribute away
 // from the one that it refers to.
-iDBObject* ObjectNamedBy(const DVQ_GoAttribute& attribute, iDatabase& database, const TypeFacts& type,
+iDBObject* ObjectNamedBy(const DVQ_GoAttribute& attribute, const SDB_Database& design, const TypeFacts& type,
                          std::optional<std::int64_t> uid)
 {
     const SYS_String name = attribute.GetValue();
@@ -158,10 +162,10 @@ iDBObject* ObjectNamedBy(const DVQ_GoAttribute& attribute, iDatabase& database, 
     if (!uid && attribute.GetReferenceHandle(present) && present.GetTypeId()->id == type.id->id &&
         Bears(*present.GetHandle(), name))
         return present.GetHandle();
-    return FindOrCreate(database, type, name, uid);
+    return FindOrCreate(design, type, name, uid);
 }
 
-void ImportValue(DVQ_GoAttribute& attribute, iDatabase& database, const Handle& category, const SYS_String& name,
+void ImportValue(DVQ_GoAttribute& attribute, const SDB_Database& design, const Handle& category, const SYS_String& name,
                  OptionsItem& item)
 {
     const SYS_String value = item.GetStringAttribute("value");
@@ -174,21 +178,21 @@ void ImportValue(DVQ_GoAttribute& attribute, iDatabase& database, const Handle& 
     const TypeFacts* const type = TypeOfKind(declared.value_or(ownKind));
     cHandle object;
     if (type)
-        object.SetHandle(ObjectNamedBy(attribute, database, *type, UIDOf(item)));
+        object.SetHandle(ObjectNamedBy(attribute, design, *type, UIDOf(item)));
     const bool refers = declared && object.IsValid();
     if (refers || isNew)
         Refer(attribute, refers ? object.GetHandle() : nullptr);
     if (OptionsItem* nets = type == &SDB_ElecNet::Facts ? item.GetChild("Nets") : nullptr)
-        ImportNets(database, object, *nets);
+        ImportNets(design, object, *nets);
 }
 
 } // namespace
 
-void ImportAttributes(const Handle& owner, const Handle& category, const char* text, const TakeItem& take)
+void ImportAttributes(const SDB_Database& design, const Handle& owner, const Handle& category, const char* text,
+                      const TakeItem& take)
 {
     if (!owner.IsValid())
         return;
-    iDatabase& database = *owner.GetHandle()->GetDatabase();
 
     ForEachItem(text, [&](const SYS_String& name, OptionsItem& item) {
         if (take && take(name, item.GetStringAttribute("value")))
@@ -196,7 +200,7 @@ void ImportAttributes(const Handle& owner, const Handle& category, const char* t
         DVQ_GoAttribute attribute = FindAttribute(owner, name);
         if (!attribute.IsValid())
             attribute = AddAttribute(owner, name);
-        ImportValue(attribute, database, category, name, item);
+        ImportValue(attribute, design, category, name, item);
     });
 }
 

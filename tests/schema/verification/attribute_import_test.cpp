@@ -260,6 +260,16 @@ TYPED_TEST(FindingTexts, MakeNothingForItemsWithoutAName)
     EXPECT_EQ(first, AttributesOf(this->Found()) + this->DesignObjects());
 }
 
+// Else the next session would have it again.
+TYPED_TEST(FindingTexts, MakeNothingThatAUserHasDeleted)
+{
+    this->design->Receive({Uid<DVQ_BeoNet>(1), {Name("A")}});
+    this->design->template Get<DVQ_BeoNet>(1).Delete();
+    this->Send("<Net value='A'/><Other value='A' uid='1'/><Signal value='S'><Nets><A/></Nets></Signal>");
+    EXPECT_EQ("Net=A Other=A Signal=S>ElectricalNet:S", AttributesOf(this->Found()));
+    EXPECT_EQ("ElectricalNet:S()", this->DesignObjects());
+}
+
 TYPED_TEST(FindingTexts, LeaveTheAttributesThatTheyDoNotNameAsTheyAre)
 {
     this->Send("<Net value='A'/><Other value='B'/><Late value='C'/>");

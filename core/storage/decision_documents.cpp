@@ -128,8 +128,10 @@ bool DecisionDocuments::LoadWaiting(Renamings& renamings)
         former.latest = last ? last->GetCreationNumber() : 0;
         if (std::ranges::none_of(m_waiting, [type](const DecisionDocument& document) {
                 return document.Root().GetChild(type->id->key);
-            }))
-            former.uids = former.uidsOfLoad = {}; // may be a million
+            })) {
+            former.uids = {}; // may be a million
+            former.uidsOfLoad = {};
+        }
     }
     return isAnyDue || isAnyRepeated;
 }

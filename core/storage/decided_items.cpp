@@ -95,15 +95,12 @@ SYS_String DecidedItems::Make(const Name& name)
     iStorageItem& section = *m_root.GetChild(name.type.id->key, true);
     const bool isQualified = StorageTable::Of(name.type).qualifier;
     const std::string end = owner.empty() || isQualified ? "" : EndOf(*name.owner.type, owner);
-    const auto isOfAnother = [&](const std::string& item) {
-        iStorageItem* const there = section.GetChild(item.c_str());
-        return there && UIDIn(*there) != name.uid;
-    };
+    const auto isThere = [&](const std::string& item) { return section.GetChild(item.c_str()) != nullptr; };
     std::string item = name.name + end;
     if (!name.key.empty())
         item = name.key.c_str();
     else if (name.name.empty() ||
-             (name.uid && (name.hadNamesakes || isOfAnother(item) || m_view.AreSeveralCalled(name.type, key))))
+             (name.uid && (name.hadNamesakes || isThere(item) || m_view.AreSeveralCalled(name.type, key))))
         item = name.name + MarkOf(name.uid) + end;
 
     iStorageItem& made = *section.GetChild(item.c_str(), true);

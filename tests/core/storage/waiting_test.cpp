@@ -792,13 +792,10 @@ TEST(Decisions, LeaveAnAttributeItsNameWhenAClientHasItNoMore)
 TEST(Decisions, OnWhatGoesOneAfterTheOtherAreAsUsersHaveLeftThem)
 {
     const auto board = [](int first) {
-        const DVQ_UID pin = Uid<DVQ_CsoPin>(first);
         return Sessions::Board{{Uid<DVQ_BeoNet>(first), {Name("A")}},
                                {Uid<DVQ_BeoNet>(first + 1), {Name("B")}},
                                {Uid<DVQ_BeoNetClass>(first), {Name("Slow")}},
-                               {Uid<DVQ_BeoNetClass>(first + 1), {Name("Fast")}},
-                               {pin, {Name("U1.5")}},
-                               {Uid<DVQ_CsoPinSet>(first), {Name("Near"), Child(pin)}}};
+                               {Uid<DVQ_BeoNetClass>(first + 1), {Name("Fast")}}};
     };
     const struct {
         const char* what;
@@ -822,19 +819,6 @@ TEST(Decisions, OnWhatGoesOneAfterTheOtherAreAsUsersHaveLeftThem)
          },
          [](const Design& design) {
              return design.Get<DVQ_BeoNetClass>(12).IsBeoNetIncluded(design.Get<DVQ_BeoNet>(11));
-         }},
-        {"a pin taken out of a set that is sent anew",
-         [](Design& design) {
-             const DVQ_UID pin = Uid<DVQ_CsoPin>(1), set = Uid<DVQ_CsoPinSet>(1);
-             auto taken = design.Get<DVQ_CsoPin>(1);
-             design.Get<DVQ_CsoPinSet>(1).ExcludeCsoPin(taken);
-             design.OnDeleteObject(set);
-             design.Receive({set, {Name("Near"), Child(pin)}});
-             design.OnDeleteObject(pin);
-             design.Receive({pin, {Name("U1.5")}});
-         },
-         [](const Design& design) {
-             return !design.Get<DVQ_CsoPinSet>(11).IsCsoPinIncluded(design.Get<DVQ_CsoPin>(11));
          }},
     };
     for (const auto& [what, decide, isKept] : cases) {

@@ -73,6 +73,16 @@ template <class T> void Delete(const Design& design, std::int64_t uid)
     design.Get<T>(uid).Delete();
 }
 
+// A user has made it in the session before.
+void DeleteOwnClass(Sessions& sessions)
+{
+    Make<DVQ_BeoNetClass>(sessions.Begin(SmallDesign()), "Mine");
+    sessions.Save();
+    DVQ_BeoNetClass own;
+    ASSERT_TRUE(own.GetByName(&sessions.BeginFromFiles(), "Mine"));
+    own.Delete();
+}
+
 Snapshot Undecided()
 {
     Sessions sessions;
@@ -623,15 +633,11 @@ TEST(ObjectsOfUsers, StayAwayOnceTheyAreDeletedOrHaveNoName)
 TEST(ObjectsOfUsers, LeaveNothingInTheFilesOnceTheseLackThem)
 {
     Sessions sessions;
-    Make<DVQ_BeoNetClass>(sessions.Begin(SmallDesign()), "Mine");
-    sessions.Save();
-    DVQ_BeoNetClass own;
-    ASSERT_TRUE(own.GetByName(&sessions.BeginFromFiles(), "Mine"));
-    own.Delete();
+    DeleteOwnClass(sessions);
     sessions.SaveDecisions();
     sessions.Begin(SmallDesign()); // without the file, which still has it
     sessions.SaveDecisions();
-    EXPECT_FALSE(own.GetByName(&sessions.BeginFromFiles(), "Mine"));
+    EXPECT_EQ(2, DVQ_BeoNetClass::GetCount(&sessions.BeginFromFiles()));
     for (const bool isInDecisions : {true, false}) {
         EXPECT_EQ(std::string::npos, sessions.SaveBoard().find("Mine"));
         EXPECT_EQ(isInDecisions, sessions.SaveDecisions().find("Mine") != std::string::npos);
@@ -645,11 +651,7 @@ TEST(ObjectsOfUsers, AreThereOnceWhenAnotherOneIsMadeOrTheDeletionIsTakenBack)
     for (const bool isMadeAnew : {true, false}) {
         SCOPED_TRACE(isMadeAnew);
         Sessions sessions;
-        Make<DVQ_BeoNetClass>(sessions.Begin(SmallDesign()), "Mine");
-        sessions.Save();
-        DVQ_BeoNetClass own;
-        ASSERT_TRUE(own.GetByName(&sessions.BeginFromFiles(), "Mine"));
-        own.Delete();
+        DeleteOwnClass(sessions);
         if (isMadeAnew)
             Make<DVQ_BeoNetClass>(*sessions.design, "Mine");
         sessions.SaveDecisions();
@@ -657,11 +659,7 @@ TEST(ObjectsOfUsers, AreThereOnceWhenAnotherOneIsMadeOrTheDeletionIsTakenBack)
         if (!isMadeAnew)
             sessions.design->RegisterDeletion("BeoNetClass", "Mine", false);
         sessions.SaveDecisions();
-        int count = 0;
-        sessions.BeginFromFiles();
-        for (DVQ_BeoNetClass each; each.GetNext(sessions.design.get());)
-            count += each.GetName() == "Mine";
-        EXPECT_EQ(1, count);
+        EXPECT_EQ(3, DVQ_BeoNetClass::GetCount(&sessions.BeginFromFiles()));
     }
 }
 

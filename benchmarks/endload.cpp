@@ -101,13 +101,15 @@ void CompareEndOfLoad(const BoardPlan& plan)
 {
     const CopperPlan copper(plan, double(plan.pins.size()) / 800'000);
     const PlainCopper polygons(copper);
-    Samples library, plain;
+    Samples library, plain, again;
     for (int round = 0; round < 3; ++round) {
         const auto design = Receive(plan, copper);
         ByNetAndLayer<Paths> united;
         library.push_back(Seconds([&] { design->OnEndLoad(); }));
         plain.push_back(Seconds([&] { united = polygons.UniteAndCut(); }));
+        again.push_back(Seconds([&] { design->OnEndLoad(); }));
         CheckThatBothFindTheSame(*design, united);
     }
     Print("endload.time", "s", library, plain);
+    Print("endload.again", "s", again, library); // nothing has changed since
 }

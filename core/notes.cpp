@@ -9,6 +9,7 @@ DBUID LayerIsNamed{"?Note\nLayerIsNamed"};
 DBUID IsToBeDeleted{"?Note\nIsToBeDeleted"};
 DBUID IsEmptiedByUser{"?Note\nIsEmptiedByUser"};
 DBUID IsNamedAhead{"?Note\nIsNamedAhead"};
+DBUID MadeFrom{"?Note\nMadeFrom"};
 DBUID SentName{"?Note\nSentName"};
 DBUID SuffixLength{"?Note\nSuffixLength"};
 DBUID NamesWithin{"?Note\nNamesWithin"};
@@ -22,8 +23,8 @@ DBUID IsBeside{"?Note\nIsBeside"};
 void Declare(qor_ns::SDBAIF::iDatabase& database)
 {
     DBUID* const notes[] = {&MadeByLoad, &LayerIsNamed, &IsToBeDeleted, &IsEmptiedByUser, &IsNamedAhead,
-                            &SentName,   &SuffixLength, &NamesWithin,   &BuiltName,       &ItemRead,
-                            &ItemSaved,  &Key,          &AwaitedName,   &IsBeside};
+                            &MadeFrom,   &SentName,     &SuffixLength,  &NamesWithin,     &BuiltName,
+                            &ItemRead,   &ItemSaved,    &Key,           &AwaitedName,     &IsBeside};
     static std::once_flag numbered;
     std::call_once(numbered, [&] {
         for (DBUID* note : notes)

@@ -8,7 +8,7 @@ namespace sdb::Note {
 
 using qor_ns::SDBAIF::DBUID;
 
-// Flags. The end of a load has made the area, board outline, net or outline group, and may take it back the next time.
+// Flags. The end of a load has made the board outline, net or outline group, and may take it back the next time.
 extern DBUID MadeByLoad;
 // A client has named the BeoLayer of the shape, and has sent no geometry since.
 extern DBUID LayerIsNamed;
@@ -19,6 +19,8 @@ extern DBUID IsEmptiedByUser;
 // Only a relation has named the layer so far. It takes the values that are sent next for its UID.
 extern DBUID IsNamedAhead;
 
+// What the end of a load has made an area from, as a number above or below 0.
+extern DBUID MadeFrom;
 // The name that was sent for a layer while another one bore it.
 extern DBUID SentName;
 // How long the "_(n)" is that a pin's name has got because another pin bore it.

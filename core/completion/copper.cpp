@@ -9,6 +9,7 @@
 #include "schema/general/Area.h"
 
 #include <algorithm>
+#include <map>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -117,13 +118,18 @@ private:
     std::unordered_map<const iDBObject*, std::size_t> m_places;
 };
 
+template <class Visit> void ForShapes(const std::vector<cHandle>& sources, Visit visit)
+{
+    for (const cHandle& source : sources)
+        if (Shape shape; source.IsValid() && source.GetHandle()->GetShape(shape.Receive()))
+            visit(*shape);
+}
+
 std::vector<Shape> PiecesOf(const std::vector<cHandle>& sources)
 {
     SCL::cSharedPtr<iGeomConvertor> all;
     GetGeomEngine()->CreateConvertor(all.Receive());
-    for (const cHandle& source : sources)
-        if (Shape shape; source.IsValid() && source.GetHandle()->GetShape(shape.Receive()))
-            all->AddGeometry(shape.get());
+    ForShapes(sources, [&](iGeomIter& shape) { all->AddGeometry(&shape); });
 
     std::vector<Shape> pieces;
     if (Shape merged; all->Merge(merged.Receive()))
@@ -132,16 +138,23 @@ std::vector<Shape> PiecesOf(const std::vector<cHandle>& sources)
     return pieces;
 }
 
-Shape WithoutAntipads(const Shape& piece, iGeomLayer* layer)
+// Those that may touch the copper.
+Shape AntipadsAt(iGeomIter& copper, iGeomLayer* layer)
 {
     // A key that isn't registered would find the shapes without a key: the copper itself.
     const DBUID& key = DVQ_Database::DBUID_Antipad;
     double left, bottom, right, top;
     Shape antipads;
-    if (!layer || key.id < 0 || !GetGeomEngine()->GetExtents(piece.get(), left, bottom, right, top) ||
-        !layer->GetObjects(left, bottom, right, top, &key, 0, antipads.Receive()))
-        return piece;
+    if (layer && key.id >= 0 && GetGeomEngine()->GetExtents(&copper, left, bottom, right, top))
+        layer->GetObjects(left, bottom, right, top, &key, 0, antipads.Receive());
+    return antipads;
+}
 
+Shape WithoutAntipads(const Shape& piece, iGeomLayer* layer)
+{
+    const Shape antipads = AntipadsAt(*piece, layer);
+    if (!antipads)
+        return piece;
     SCL::cSharedPtr<iGeomConvertor> cutter;
     GetGeomEngine()->CreateConvertor(cutter.Receive());
     cutter->AddGeometry(antipads.get());
@@ -150,39 +163,101 @@ Shape WithoutAntipads(const Shape& piece, iGeomLayer* layer)
     return rest;
 }
 
-void MakeArea(const Shape& piece, DVQ_BeoNet& net, DVQ_BeoLayer& layer, const DVQ_Database& database)
+// What so many areas on the layer are made from.
+std::int64_t HashOf(const std::vector<cHandle>& sources, iGeomLayer* layer, std::size_t count)
 {
-    DVQ_Area area;
-    area.Create(&database);
-    Note::Write(area, Note::MadeByLoad, true);
-    net.IncludeArea(area);
-    layer.IncludeArea(area);
-    iGeomLayer* const place = database.GetGeomLayer(layer.GetID());
-    area.SetGeometry(WithoutAntipads(piece, place).get(), place, nullptr);
+    iGeomEngine& engine = *GetGeomEngine();
+    std::uint64_t hash = count * 31 + reinterpret_cast<std::uint64_t>(layer);
+    ForShapes(sources, [&](iGeomIter& shape) {
+        for (const std::int64_t part : {engine.HashOf(&shape), engine.HashOf(AntipadsAt(shape, layer).get())})
+            hash = hash * 31 + std::uint64_t(part);
+    });
+    return std::int64_t(hash | 1); // none is 0
+}
+
+void MakeAreas(const DVQ_Database& design, DVQ_BeoNet& net, LayerCopper& made)
+{
+    const std::vector<Shape> pieces = PiecesOf(made.sources);
+    iGeomLayer* const place = design.GetGeomLayer(made.layer.GetID());
+    const std::int64_t hash = HashOf(made.sources, place, pieces.size());
+    for (const Shape& piece : pieces) {
+        if (!net.IsValid() || !made.layer.IsValid())
+            return;
+        DVQ_Area area;
+        area.Create(&design);
+        Note::Write(area, Note::MadeFrom, hash);
+        net.IncludeArea(area);
+        made.layer.IncludeArea(area);
+        area.SetGeometry(WithoutAntipads(piece, place).get(), place, nullptr);
+    }
 }
 
 bool IsToBeReplaced(const DVQ_Area& area)
 {
-    return Note::Read<bool>(area, Note::MadeByLoad) && !area.IsModified();
+    return Note::Read<std::int64_t>(area, Note::MadeFrom) && !area.IsModified();
 }
+
+// The areas that the last end of a load has made, unless a user has changed them.
+class FormerAreas {
+public:
+    explicit FormerAreas(const DVQ_Database& design)
+        : m_design(design), m_all(AllWhere<DVQ_Area>(design, IsToBeReplaced))
+    {
+        for (DVQ_Area& area : m_all) {
+            DVQ_BeoNet net;
+            DVQ_BeoLayer layer;
+            area.GetBeoNet(&net);
+            area.GetBeoLayer(&layer);
+            m_places[{net.GetHandle(), layer.GetHandle()}].push_back(&area);
+        }
+    }
+
+    // Those of a net on a layer stay if they would become the same.
+    bool Keep(const DVQ_BeoNet& net, const LayerCopper& copper)
+    {
+        const auto found = m_places.find({net.GetHandle(), copper.layer.GetHandle()});
+        if (!net.IsValid() || found == m_places.end())
+            return false;
+        const std::vector<DVQ_Area*>& areas = found->second;
+        iGeomLayer* const place = m_design.GetGeomLayer(copper.layer.GetID());
+        const std::int64_t hash = HashOf(copper.sources, place, areas.size());
+        for (const DVQ_Area* area : areas)
+            if (Note::Read<std::int64_t>(*area, Note::MadeFrom) != hash)
+                return false;
+        for (DVQ_Area* area : areas)
+            area->Invalidate(); // so it isn't deleted with the others
+        return true;
+    }
+
+    void DeleteOthers()
+    {
+        for (DVQ_Area& area : m_all)
+            area.Delete();
+    }
+
+private:
+    const DVQ_Database& m_design;
+    std::vector<DVQ_Area> m_all;
+    std::map<std::pair<const iDBObject*, const iDBObject*>, std::vector<DVQ_Area*>> m_places; // by net and layer
+};
 
 } // namespace
 
 void BuildCopperAreas(DVQ_Database& design)
 {
-    for (DVQ_Area& area : AllWhere<DVQ_Area>(design, IsToBeReplaced))
-        area.Delete();
-
     Sources sources(design);
+    FormerAreas former(design);
+    for (auto& [net, needsNet, layers] : sources.Nets())
+        std::erase_if(layers, [&](const LayerCopper& copper) { return former.Keep(net, copper); });
+    former.DeleteOthers();
+
     if (DVQ_BeoNet idle = sources.IdleNet(); !idle.GetAreaCount() && !idle.GetGoAttributeCount() && !idle.IsModified())
         idle.Delete();
     for (auto& [net, needsNet, layers] : sources.Nets()) {
         if (needsNet)
             net = MakeSpareNet(design);
-        for (auto& [layer, copper] : layers)
-            for (const Shape& piece : PiecesOf(copper))
-                if (net.IsValid() && layer.IsValid())
-                    MakeArea(piece, net, layer, design);
+        for (LayerCopper& copper : layers)
+            MakeAreas(design, net, copper);
     }
 }
 

@@ -43,7 +43,7 @@ void BuildDifferentialPairs(const SDB_Database& design);
 // copper.cpp
 // The copper of the board as areas: one for each connected piece that the conductive shapes and the plane data of a net
 // make on a layer, without the antipads there. Copper without a net goes to a net that is made for it. The areas of the
-// last time go first, unless a user has changed them.
+// last time stay where they would become the same. Others go, unless a user has changed them.
 void BuildCopperAreas(DVQ_Database& design);
 
 // board.cpp

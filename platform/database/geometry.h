@@ -104,6 +104,8 @@ public:
     // Geometries whose figures are equal, vertex by vertex, have equal texts. The coordinates are relative to the first
     // vertex unless absolute, multiplied by the scale and then rounded to the decimals.
     virtual SYS_String GeometryToText(iInputGeomIter* geometry, bool absolute, int decimals, double scale) = 0;
+    // The same for equal geometries, and in all likelihood for no others. It holds while the program runs.
+    virtual std::int64_t HashOf(iInputGeomIter* geometry) = 0;
 };
 
 iGeomEngine* GetGeomEngine();

@@ -3,6 +3,7 @@
 #include "platform/database/geometry/extents.h"
 #include "platform/database/geometry/outline.h"
 #include "platform/database/geometry/path.h"
+#include "platform/database/geometry/shape.h"
 #include "platform/database/geometry/text.h"
 #include "platform/database/geometry/union.h"
 
@@ -116,6 +117,11 @@ public:
         Geometry figures = ReadGeometry(*geometry);
         Round(figures, absolute, std::pow(10, decimals), scale);
         return TextOf(figures);
+    }
+
+    std::int64_t HashOf(iInputGeomIter* geometry) override
+    {
+        return geometry ? std::int64_t(std::hash<std::string>()(EncodeShape(ReadGeometry(*geometry)))) : 0;
     }
 };
 

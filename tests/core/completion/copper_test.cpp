@@ -192,6 +192,39 @@ TEST(CopperAreas, ReplaceOnlyTheUnnamedOnesOfTheLastTime)
         EXPECT_EQ("B L1 20-30, Host , B L1 20-30, C L1 40-50", board.Build());
 }
 
+TEST(CopperAreas, StayWhileTheyWouldBecomeTheSame)
+{
+    Board board;
+    board.Shape("A", 1, {0, 10});
+    DVQ_BeoConductiveShape second = board.Shape("A", 1, {20, 30});
+    const auto doStay = [&] {
+        std::vector<DVQ_Area> areas;
+        for (DVQ_Area area; area.GetNext(&board);)
+            areas.push_back(area);
+        board.Build();
+        return std::ranges::all_of(areas, &DVQ_Area::IsValid);
+    };
+    board.Build();
+    EXPECT_TRUE(doStay());
+    board.Shape("B", 1, {0, 10});
+    board.Pad(1, {40, 50}); // near none of them
+    EXPECT_TRUE(doStay());
+
+    const std::function<void()> changes[] = {
+        [&] {
+            board.Pad(1, {5, 6});
+        },
+        [&] { board.Get<DVQ_BeoLayer>(1).SetID(3); },
+        [&] { board.Net("B").IncludeBeoConductiveShape(second); },
+        [&] { second.RemoveGeometry(); },
+    };
+    for (const auto& change : changes) {
+        change();
+        EXPECT_FALSE(doStay());
+        EXPECT_TRUE(doStay());
+    }
+}
+
 TEST(CopperAreas, WithoutANetGetOneWithAFreeName)
 {
     const std::pair<std::vector<const char*>, std::string> cases[] = {

@@ -147,8 +147,8 @@ void Deletions::KeepItemsOf(const iDBObject& object)
     if (Authorship::Present() == Author::Library)
         return;
     OfOneType& known = m_types[&StorageTable::Of(object).type];
-    known.itemsRead.insert(LastItemRead(object));
-    known.itemsSaved.insert(LastItem(object));
+    known.itemsKept.insert(LastItemRead(object));
+    (Authorship::Present() == Author::Client ? known.itemsSaved : known.itemsKept).insert(LastItem(object));
 }
 
 void Deletions::ForgetItemsSaved()

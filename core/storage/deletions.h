@@ -67,7 +67,7 @@ public:
     bool HadItem(const TypeFacts& type, const std::string& item)
     {
         const OfOneType& known = m_types[&type];
-        return known.itemsRead.contains(item) || known.itemsSaved.contains(item);
+        return known.itemsKept.contains(item) || known.itemsSaved.contains(item);
     }
     bool HasAny(const TypeFacts& type);
     // Null when there is none.
@@ -97,8 +97,9 @@ private:
     static Place PlaceOf(Deletion& deletion);
     struct OfOneType {
         Items items;
-        std::unordered_map<std::int64_t, std::string> byUID;     // maybe those of former ones, too
-        std::unordered_set<std::string> itemsRead, itemsSaved;   // of former objects
+        std::unordered_map<std::int64_t, std::string> byUID; // maybe those of former ones, too
+        // Of former objects: for good, and until the next whole document.
+        std::unordered_set<std::string> itemsKept, itemsSaved;
         std::unordered_map<std::uint64_t, std::bitset<64>> away; // UIDs, 64 in a row
     };
     template <class Do> void Change(Deletion& deletion, Do change); // of what its place tells

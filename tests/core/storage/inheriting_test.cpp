@@ -329,6 +329,16 @@ TEST_F(InheritingDocuments, TellNewObjectsFromInheritedOnesOfTheirName)
     }
 }
 
+TEST_F(InheritingDocuments, LackWhatUsersHadDeletedBeforeACopyWasSaved)
+{
+    Make<DVQ_BeoPart>("P");
+    SaveAll();
+    Inherit();
+    First<DVQ_BeoPart>().Delete();
+    SaveCopy();
+    EXPECT_EQ(Lines{"BeoPart/P deleted=1"}, SaveModified());
+}
+
 TEST_F(InheritingDocuments, HaveTheirOwnObjectsBesideInheritedOnesOfTheirName)
 {
     const Folder folder;

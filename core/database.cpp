@@ -56,7 +56,9 @@ void SDB_Database::Attach(SDBAIF::iDatabase* root, SDBAIF::iIDSet* ids)
 void SDB_Database::Clear()
 {
     SCL::cAttempts attempts;
+    m_storage->isClearing = true;
     attempts.Try([&] { cDatabase::Clear(); });
+    m_storage->isClearing = false;
     m_storage->Clear();
     attempts.Finish();
 }

@@ -141,6 +141,8 @@ void SDB_Database::OnDeletion(int /*event*/, void* deleted)
         type.deletion(object);
     if (std::int64_t uid; !Awaited().IsEmpty() && object.GetUID(uid))
         Awaited().Forget({uid, type.code});
+    if (m_storage->isClearing)
+        return;
     m_storage->decisions.OnDeleted(object);
     m_storage->deletions.KeepItemsOf(object);
     bool isForItself = false; // or together with another object

@@ -25,6 +25,7 @@ public:
     Renamings renamings;                                        // that other objects stood in the way of
     std::unordered_map<const TypeFacts*, bool> haveLastingUIDs; // from clients, as the host has said in this session
     bool savesChanges = false; // into documents that may still have the items of what has gone since
+    bool isClearing = false;   // so nothing is kept of what goes
 
 private:
     SDB_Database& m_design;

@@ -31,7 +31,8 @@ public:
     // A text that can't be read changes nothing, but only with validateOnly does SetValue answer 0 to it. The names to
     // choose from, up to a null, and the unit stand in the facts of the property (schema/common/facts.h):
     //     sdb::TypeOf(node->GetTypeId())->Property(node->GetName())->names
-    // platform/utility/unit.h tells what each unit is called.
+    // For the nodes "Type" and "...Count", Property answers null. Comments in platform/utility/unit.h tell what each
+    // unit is called.
     virtual SCC_StdProperty* GetProperty(int /*index*/, SCC_StdProperty* /*property*/ = nullptr, int /*writable*/ = 0,
                                          SCL::iContainer* /*objects*/ = nullptr)
     {

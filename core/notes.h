@@ -19,7 +19,7 @@ extern DBUID IsEmptiedByUser;
 // Only a relation has named the layer so far. It takes the values that are sent next for its UID.
 extern DBUID IsNamedAhead;
 
-// What the end of a load has made an area from, as a number above or below 0.
+// What the end of a load has made an area from, as a number other than 0.
 extern DBUID MadeFrom;
 // The name that was sent for a layer while another one bore it.
 extern DBUID SentName;

@@ -163,7 +163,7 @@ Shape WithoutAntipads(const Shape& piece, iGeomLayer* layer)
     return rest;
 }
 
-// What so many areas on the layer are made from.
+// The same for as many areas on the layer that are made from the same copper and antipads.
 std::int64_t HashOf(const std::vector<cHandle>& sources, iGeomLayer* layer, std::size_t count)
 {
     iGeomEngine& engine = *GetGeomEngine();

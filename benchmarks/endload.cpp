@@ -106,8 +106,8 @@ void CompareEndOfLoad(const BoardPlan& plan)
         const auto design = Receive(plan, copper);
         ByNetAndLayer<Paths> united;
         library.push_back(Seconds([&] { design->OnEndLoad(); }));
-        plain.push_back(Seconds([&] { united = polygons.UniteAndCut(); }));
         again.push_back(Seconds([&] { design->OnEndLoad(); }));
+        plain.push_back(Seconds([&] { united = polygons.UniteAndCut(); }));
         CheckThatBothFindTheSame(*design, united);
     }
     Print("endload.time", "s", library, plain);

@@ -37,6 +37,8 @@ public:
     // numbers in the exchange. Two may have one electrical number: the first is the layer of that number, until it is
     // sent anew as another object.
     void OnAddLayer(const DVQ_BeoLayer& layer);
+    // Leaves a layer unknown that the load hasn't brought.
+    void OnRenameLayer(const DVQ_BeoLayer& layer);
     qor_ns::SYS_String GetLayerName(int exchangeNumber) const;
     // A gap has the type -1, a number above all layers itself.
     int GetLayerType(int exchangeNumber) const;

@@ -66,7 +66,7 @@ void GiveSentName(DVQ_Database& design, Refused& refused)
         layer.SetName(refused.formerName);
         LetClientsKnow(layer, sent);
     }
-    design.OnAddLayer(layer); // under its new name
+    design.OnRenameLayer(layer);
 }
 
 // Whether clients know no layer by the name.

@@ -74,6 +74,13 @@ void DVQ_Database::OnAddLayer(const DVQ_BeoLayer& layer)
     Register(layer);
 }
 
+void DVQ_Database::OnRenameLayer(const DVQ_BeoLayer& layer)
+{
+    for (sdb::Reception::Layer& known : m_reception->layers)
+        if (known.type != -1 && m_reception->layersByArrival[known.arrival].GetHandle() == layer.GetHandle())
+            known.name = layer.GetShortName();
+}
+
 // A layer without a UID, such as "(All layers)", was never sent: no client means it by its number. Where a client has
 // sent a layer of the same number, that one counts.
 void DVQ_Database::RegisterLoadedLayers()

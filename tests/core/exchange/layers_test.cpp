@@ -218,6 +218,29 @@ TEST(LayersOfALoad, HoldTheCopperThatComesLater)
     }
 }
 
+TEST(LayersOfALoad, AreUnknownOnceTheNextOneLacksThem)
+{
+    using namespace client;
+    Design design;
+    const auto load = [&](const std::vector<std::pair<int, const char*>>& layers) { // UIDs and names, from the top on
+        design.OnStartLoad();
+        int number = 0;
+        for (const auto& [uid, name] : layers) {
+            ++number;
+            design.Receive({Uid<DVQ_BeoLayer>(uid), {Name(name), Long(45, number), Long(2092, number)}});
+        }
+        design.OnEndLoad();
+    };
+    load({{1, "Top"}, {2, "Ground"}, {3, "Ground"}, {4, "Bottom"}});
+    load({{1, "Top"}, {2, "Ground"}, {4, "Bottom"}});
+
+    EXPECT_EQ("Bottom", design.GetLayerName(3));
+    EXPECT_EQ(3, design.GetBottomLayer());
+    DVQ_BeoLayer bottom;
+    EXPECT_TRUE(design.GetLayer(3, &bottom));
+    EXPECT_EQ("Bottom", bottom.GetShortName());
+}
+
 TEST_F(Layers, OfGeometryBelongToTheStackup)
 {
     SCL::cSharedPtr<SDBAIF::iGeomLayer> layer;

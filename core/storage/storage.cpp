@@ -160,7 +160,7 @@ void SDB_Database::OnDeletion(int /*event*/, void* deleted)
 void SDB_Database::RegisterDeletion(const char* type, const char* object, bool isDeleted)
 {
     const TypeFacts* const facts = TypeNamed(type ? type : "");
-    if (!facts)
+    if (!facts || !GetObject())
         return;
     if (isDeleted)
         return m_storage->deletions.Register(*facts, object, true);
@@ -187,6 +187,8 @@ bool SDB_Database::IsDeletedByHost(const DBUID* type, const SYS_String& name, iD
 
 void SDB_Database::OnDeletedAgain(const DBUID* type, std::int64_t uid)
 {
+    if (!GetObject())
+        return;
     const TypeFacts& facts = *TypeOf(type->id);
     Awaited().Take({uid, facts.code}); // for good
     m_storage->deletions.Free(facts, uid);

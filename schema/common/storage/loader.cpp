@@ -183,8 +183,9 @@ void StorageLoader::SaveProperties(Handle& object, iStorageItem* item, bool modi
         return;
     ItemNames names;
     WriteObject(m_table, object, *item, modifiedOnly, names);
-    const SYS_String key =
-        object.IsValid() ? m_database->m_storage->decisions.ownKeys.ToldIn(*item, *object.GetHandle()) : SYS_String();
+    SYS_String key;
+    if (m_database && object.IsValid())
+        key = m_database->m_storage->decisions.ownKeys.ToldIn(*item, *object.GetHandle());
     if (key != item->GetStringAttribute("key"))
         item->SetStringAttribute("key", key);
     if (modifiedOnly)

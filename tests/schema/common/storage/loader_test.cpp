@@ -298,4 +298,8 @@ TEST_F(StorageLoader, OfOneTypeWorksOnItsOwn)
     ASSERT_TRUE(pins->FindObject(section->GetChild("1"), pin));
     pin.SetName("2");
     EXPECT_EQ("1", pins->GetObjectId(pin));
+
+    iStorageItem* const item = tree.GetRoot()->GetChild("Elsewhere", true);
+    SDB_BeoPin::Loader(nullptr).SaveProperties(pin, item, false);
+    EXPECT_EQ("U.2", item->GetChild("Name")->GetStringAttribute("value"));
 }

@@ -114,6 +114,15 @@ TEST(Database, ForgetsTheFormerDesignOnlyWithAnotherRoot)
     }
 }
 
+TEST(Database, TakesDeletionsBeforeADesignIsAttached)
+{
+    DVQ_Database database(nullptr);
+    database.OnDeleteObject({1, SDB_GoHazardDrawing::Facts.code});
+    for (const bool isDeleted : {true, false})
+        database.RegisterDeletion("BeoPin", "U1.1", isDeleted);
+    EXPECT_FALSE(database.HasRegisteredDeletions("BeoPin"));
+}
+
 TEST(Database, IsNotDisturbedByThoseThatOtherThreadsMake)
 {
     DVQ_Database database(CreateDatabase().get());
